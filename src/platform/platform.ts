@@ -1,0 +1,24 @@
+import type { Clock } from './clock';
+import type { Databases } from './database';
+import type { Files } from './files';
+import type { Http } from './http';
+import type { Media } from './media';
+import type { Secrets } from './secrets';
+import type { System } from './system';
+import type { Workers } from './workers';
+
+/** What the host lends to the page. Arguments and results are copied, callbacks and returned objects are not. */
+export interface HostPlatform {
+  readonly files: Files;
+  readonly databases: Databases;
+  readonly http: Http;
+  readonly media: Media;
+  readonly secrets: Secrets;
+  readonly workers: Workers;
+  readonly system: System;
+}
+
+/** Everything that the application asks of the machine. */
+export interface Platform extends HostPlatform {
+  readonly clock: Clock;
+}

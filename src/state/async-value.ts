@@ -1,0 +1,25 @@
+/** What an asynchronous provider knows. While it loads again it keeps what it knew before. */
+export type AsyncValue<T> =
+  { readonly status: 'loading'; readonly previous?: AsyncData<T> | AsyncError } | AsyncData<T> | AsyncError;
+
+export interface AsyncData<T> {
+  readonly status: 'data';
+  readonly value: T;
+}
+
+export interface AsyncError {
+  readonly status: 'error';
+  readonly error: unknown;
+}
+
+/** The data, also while it is loaded again; undefined while there is none. */
+export function dataOf<T>(value: AsyncValue<T>): T | undefined {
+  const known = value.status === 'loading' ? value.previous : value;
+  return known?.status === 'data' ? known.value : undefined;
+}
+
+/** The failure, also while another attempt runs; undefined without one. */
+export function errorOf<T>(value: AsyncValue<T>): unknown {
+  const known = value.status === 'loading' ? value.previous : value;
+  return known?.status === 'error' ? known.error : undefined;
+}

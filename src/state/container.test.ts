@@ -1,0 +1,304 @@
+import { describe, expect, it, vi } from 'vitest';
+import { dataOf } from './async-value';
+import { Container, overrideWithValue, type Ref } from './container';
+import { Notifier } from './notifier';
+import {
+  futureFamily,
+  futureProvider,
+  notifierFamily,
+  notifierProvider,
+  provider,
+  providerFamily,
+  streamProvider,
+} from './provider';
+import { EventStream, ValueStream } from './stream';
+
+const settled = () => new Promise<void>((resolve) => setTimeout(resolve));
+
+class Counter extends Notifier<number> {
+  builds = 0;
+  start = 0;
+
+  build(): number {
+    this.builds += 1;
+    return this.start;
+  }
+
+  set(value: number): void {
+    this.state = value;
+  }
+}
+
+const counter = () => notifierProvider('counter', () => new Counter());
+
+describe('values', () => {
+  it('are made at the first read, once for each container', () => {
+    const build = vi.fn(() => ({}));
+    const value = provider('value', build);
+    const container = new Container();
+    expect(container.exists(value)).toBe(false);
+    expect(container.read(value)).toBe(container.read(value));
+    expect(new Container().read(value)).not.toBe(container.read(value));
+    expect(build).toHaveBeenCalledTimes(2);
+  });
+
+  it('are built again after a change: at once for a listener, else at the next read', async () => {
+    const count = counter();
+    const build = vi.fn((ref: Ref) => ref.watch(count) * 2);
+    const double = provider('double', build);
+    const container = new Container();
+    container.read(double);
+    container.read(count.notifier).set(1);
+    await settled();
+    expect(build).toHaveBeenCalledTimes(1);
+    expect(container.read(double)).toBe(2);
+
+    const heard = vi.fn();
+    container.listen(double, heard);
+    container.read(count.notifier).set(4);
+    await settled();
+    expect(heard.mock.calls).toEqual([[8, 2]]);
+  });
+
+  it('never show a mixture of old and new, however long the ways to the source', async () => {
+    const count = counter();
+    const direct = provider('direct', (ref) => ref.watch(count));
+    const step = provider('step', (ref) => ref.watch(count) + 0);
+    const detour = provider('detour', (ref) => ref.watch(step));
+    const seen: string[] = [];
+    const both = provider('both', (ref) => seen.push(`${ref.watch(direct)}${ref.watch(detour)}`));
+    const container = new Container();
+    container.listen(both, () => {});
+    container.read(count.notifier).set(1);
+    await settled();
+    expect(seen).toEqual(['00', '11']);
+  });
+
+  it('stay when what they watched turns out equal', async () => {
+    const count = counter();
+    const isEven = provider('isEven', (ref) => ref.watch(count) % 2 === 0);
+    const build = vi.fn((ref: Ref) => ref.watch(isEven));
+    const shown = provider('shown', build);
+    const digits = vi.fn((ref: Ref) => ref.watch(count, (value) => [...String(value)]));
+    const container = new Container();
+    container.listen(shown, () => {});
+    container.listen(provider('digits', digits), () => {});
+    container.read(count.notifier).set(2);
+    container.read(count.notifier).set(0);
+    await settled();
+    expect(build).toHaveBeenCalledTimes(1);
+    expect(digits).toHaveBeenCalledTimes(2);
+  });
+
+  it('stay failed until they are invalidated', () => {
+    let fails = true;
+    const build = vi.fn(() => {
+      if (fails) throw new Error('broken');
+      return 'whole';
+    });
+    const value = provider('value', build);
+    const dependent = provider('dependent', (ref) => ref.watch(value));
+    const container = new Container();
+    expect(() => container.read(dependent)).toThrow('broken');
+    expect(() => container.read(value)).toThrow('broken');
+    expect(build).toHaveBeenCalledTimes(1);
+    fails = false;
+    container.invalidate(value);
+    expect(container.read(dependent)).toBe('whole');
+  });
+
+  it('refuse to depend on themselves', () => {
+    const first = provider('first', (ref: Ref): number => ref.watch(second));
+    const second = provider('second', (ref: Ref): number => ref.watch(first));
+    expect(() => new Container().read(first)).toThrow('depends on itself');
+  });
+
+  it('can be replaced for a test', () => {
+    const count = counter();
+    const double = provider('double', (ref) => ref.watch(count) * 2);
+    expect(new Container({ overrides: [overrideWithValue(count, 21)] }).read(double)).toBe(42);
+  });
+});
+
+describe('disposal', () => {
+  it('runs the hooks before the next build and at the end', () => {
+    const count = counter();
+    const log: string[] = [];
+    const value = provider('value', (ref) => {
+      const now = ref.watch(count);
+      log.push(`build ${now}`);
+      ref.onDispose(() => log.push(`end ${now}`));
+      return now;
+    });
+    const container = new Container();
+    container.read(value);
+    container.read(count.notifier).set(1);
+    expect(log).toEqual(['build 0', 'end 0']);
+    container.read(value);
+    container.dispose();
+    expect(log).toEqual(['build 0', 'end 0', 'build 1', 'end 1']);
+  });
+
+  it('takes auto-disposing providers after the last listener, at the end of the task', async () => {
+    const ended = vi.fn();
+    const source = provider('source', (ref) => ref.onDispose(ended), { autoDispose: true });
+    const value = provider('value', (ref) => ref.watch(source), { autoDispose: true });
+    const container = new Container();
+    const stop = container.listen(value, () => {});
+    await settled();
+    stop();
+    const again = container.listen(value, () => {});
+    await settled();
+    expect(ended).not.toHaveBeenCalled();
+    again();
+    await settled();
+    expect(ended).toHaveBeenCalledTimes(1);
+    expect(container.exists(source)).toBe(false);
+  });
+
+  it('waits for who keeps it alive', async () => {
+    let release = () => {};
+    const value = provider(
+      'value',
+      (ref) => {
+        release = ref.keepAlive();
+      },
+      { autoDispose: true },
+    );
+    const container = new Container();
+    container.read(value);
+    await settled();
+    expect(container.exists(value)).toBe(true);
+    release();
+    await settled();
+    expect(container.exists(value)).toBe(false);
+  });
+
+  it('goes on when one hook or listener fails', async () => {
+    const onError = vi.fn();
+    const heard = vi.fn();
+    const container = new Container({ onError });
+    const count = counter();
+    container.listen(count, () => {
+      throw new Error('listener');
+    });
+    container.listen(count, heard);
+    container.read(count.notifier).set(1);
+    expect(heard).toHaveBeenCalledWith(1, 0);
+    expect(onError).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('notifiers', () => {
+  it('keep their object while their state is built again', () => {
+    const start = counter();
+    const sum = notifierProvider(
+      'sum',
+      () =>
+        new (class extends Notifier<number> {
+          build(): number {
+            return this.ref.watch(start) + 10;
+          }
+          add(value: number): void {
+            this.state += value;
+          }
+        })(),
+    );
+    const container = new Container();
+    const notifier = container.read(sum.notifier);
+    notifier.add(1);
+    expect(container.read(sum)).toBe(11);
+    container.read(start.notifier).set(5);
+    expect(container.read(sum.notifier)).toBe(notifier);
+    notifier.add(1);
+    expect(container.read(sum)).toBe(16);
+  });
+
+  it('tell a change at once, an equal value never, and nothing after disposal', () => {
+    const count = counter();
+    const container = new Container();
+    const heard = vi.fn();
+    container.listen(count, heard);
+    const notifier = container.read(count.notifier);
+    notifier.set(1);
+    notifier.set(1);
+    expect(heard.mock.calls).toEqual([[1, 0]]);
+    container.dispose();
+    notifier.set(2);
+    expect(heard).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('families', () => {
+  it('hold one provider for each parameter, compared by content', () => {
+    const member = providerFamily('member', (_ref, parameter: { id: number } | string) => ({ parameter }));
+    const container = new Container();
+    expect(container.read(member({ id: 1 }))).toBe(container.read(member({ id: 1 })));
+    expect(container.read(member({ id: 1 }))).not.toBe(container.read(member({ id: 2 })));
+    expect(container.read(member('{"id":1}'))).not.toBe(container.read(member({ id: 1 })));
+
+    const count = notifierFamily('count', () => new Counter());
+    container.read(count(1).notifier).set(7);
+    expect([container.read(count(1)), container.read(count(2))]).toEqual([7, 0]);
+  });
+});
+
+describe('asynchronous values', () => {
+  it('keep what was known while they load again, and drop what comes too late', async () => {
+    const answers: ((value: string) => void)[] = [];
+    const value = futureProvider('value', () => new Promise<string>((resolve) => answers.push(resolve)));
+    const container = new Container();
+    container.listen(value, () => {});
+    expect(container.read(value)).toEqual({ status: 'loading' });
+    answers[0]?.('first');
+    await settled();
+    container.invalidate(value);
+    await settled();
+    expect(container.read(value).status).toBe('loading');
+    expect(dataOf(container.read(value))).toBe('first');
+    container.invalidate(value);
+    await settled();
+    answers[2]?.('third');
+    await settled();
+    answers[1]?.('second');
+    await settled();
+    expect(container.read(value)).toEqual({ status: 'data', value: 'third' });
+  });
+
+  it('can be awaited, and the waiting provider is built again only for new data', async () => {
+    const source = new EventStream<number>();
+    const value = streamProvider('value', () => source);
+    const build = vi.fn(async (ref: Ref, factor: number) => (await ref.watch(value.future)) * factor);
+    const product = futureFamily('product', build)(3);
+    const container = new Container();
+    container.listen(product, () => {});
+    source.emit(1);
+    expect(await container.read(product.future)).toBe(3);
+    await settled();
+    expect(build).toHaveBeenCalledTimes(1);
+    source.emit(2);
+    await settled();
+    expect(container.read(product)).toEqual({ status: 'data', value: 6 });
+  });
+
+  it('show the failure of a promise or a stream', async () => {
+    const failing = futureProvider('failing', () => Promise.reject(new Error('no')));
+    const source = new EventStream<number>();
+    const stream = streamProvider('stream', () => source);
+    const container = new Container();
+    container.read(stream);
+    source.emitError('cut');
+    await expect(container.read(failing.future)).rejects.toThrow('no');
+    await settled();
+    expect(container.read(failing).status).toBe('error');
+    expect(container.read(stream)).toEqual({ status: 'error', error: 'cut' });
+  });
+
+  it('have the latest value of a replaying stream at once, and leave it at the end', () => {
+    const source = new ValueStream('now');
+    const listen = vi.spyOn(source, 'listen');
+    const container = new Container();
+    expect(container.read(streamProvider('value', () => source))).toEqual({ status: 'data', value: 'now' });
+    expect(listen).toHaveBeenCalledTimes(1);
+  });
+});

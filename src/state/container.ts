@@ -1,0 +1,408 @@
+import { contentEquals } from './content-equals';
+import type { Provider, Source } from './provider';
+import type { Unsubscribe } from './stream';
+
+/** What a provider may do with others while it is built, and later through the `ref` that it kept. */
+export interface Ref {
+  /** False once the provider was built again or disposed. */
+  readonly mounted: boolean;
+  /** Reads another provider and depends on it, or only on what `select` takes from it. */
+  watch<T>(provider: Provider<T>): T;
+  watch<T, R>(provider: Provider<T>, select: (value: T) => R): R;
+  /** Reads another provider without depending on it. */
+  read<T>(provider: Provider<T>): T;
+  /** Calls back at every change until this provider is built again or disposed. */
+  listen<T>(provider: Provider<T>, onChange: ChangeListener<T>): void;
+  /** Runs before the provider is built again, and when it goes. */
+  onDispose(callback: () => void): void;
+  /** Has a provider built anew, soon when somebody listens, else at the next read. */
+  invalidate(provider: Provider<unknown>): void;
+  invalidateSelf(): void;
+  /** Whether the provider was made already; never makes it. */
+  exists(provider: Provider<unknown>): boolean;
+  /** Keeps an auto-disposing provider until the answer is called. */
+  keepAlive(): Unsubscribe;
+  /** For providers that accompany another: what builds it. Keeps it, without depending on its value. */
+  source<T>(provider: Provider<T>): Source<T>;
+}
+
+export type ChangeListener<T> = (value: T, previous: T | undefined) => void;
+
+export interface Override {
+  readonly id: string;
+  createSource(): Source<unknown>;
+}
+
+export function override<T>(provider: Provider<T>, replacement: Provider<T>): Override {
+  return { id: provider.id, createSource: () => replacement.createSource() };
+}
+
+export function overrideWithValue<T>(provider: Provider<T>, value: T): Override {
+  return { id: provider.id, createSource: () => ({ build: () => value }) };
+}
+
+export interface ContainerOptions {
+  readonly overrides?: readonly Override[];
+  /** Told of what a listener or a disposal hook threw, so that the others still run. */
+  readonly onError?: (error: unknown) => void;
+}
+
+/** Holds the state behind providers: each is made at its first read, once for each container. */
+export class Container {
+  readonly #nodes = new Map<string, Node<unknown>>();
+  readonly #overrides: ReadonlyMap<string, Override>;
+  readonly #pending = new Set<Node<unknown>>();
+  readonly #unheard = new Set<Node<unknown>>();
+  #isScheduled = false;
+  #isDisposed = false;
+  readonly reportError: (error: unknown) => void;
+
+  constructor({ overrides = [], onError = reportToConsole }: ContainerOptions = {}) {
+    this.#overrides = new Map(overrides.map((override) => [override.id, override]));
+    this.reportError = onError;
+  }
+
+  read<T>(provider: Provider<T>): T {
+    return this.node(provider).read();
+  }
+
+  /** Calls back at every change of the value, not with the present one. */
+  listen<T>(provider: Provider<T>, onChange: ChangeListener<T>): Unsubscribe {
+    const node = this.node(provider);
+    node.refresh();
+    let previous = node.known;
+    return node.subscribe(() => {
+      const next = node.known;
+      const before = previous;
+      previous = next;
+      if (next && !(before && Object.is(before.value, next.value))) onChange(next.value, before?.value);
+    });
+  }
+
+  /** Calls back whenever a read may give something else, also when it fails or works again. */
+  subscribe(provider: Provider<unknown>, onChange: () => void): Unsubscribe {
+    const node = this.node(provider);
+    node.refresh();
+    return node.subscribe(onChange);
+  }
+
+  invalidate(provider: Provider<unknown>): void {
+    this.#nodes.get(provider.id)?.invalidate();
+  }
+
+  exists(provider: Provider<unknown>): boolean {
+    return this.#nodes.has(provider.id);
+  }
+
+  /** Keeps an auto-disposing provider that was read, until the answer is called. */
+  keep(provider: Provider<unknown>): Unsubscribe {
+    return this.node(provider).keep();
+  }
+
+  /** Everything goes, the newest first. */
+  dispose(): void {
+    this.#isDisposed = true;
+    for (const node of [...this.#nodes.values()].reverse()) node.dispose();
+    this.#nodes.clear();
+  }
+
+  // What follows is for the nodes.
+
+  node<T>(provider: Provider<T>): Node<T> {
+    const known = this.#nodes.get(provider.id);
+    if (known) return known as Node<T>;
+    if (this.#isDisposed) throw new Error(`${provider.name} was read after its container was disposed`);
+    const source = (this.#overrides.get(provider.id) ?? provider).createSource() as Source<T>;
+    const node = new Node<T>(this, provider, source);
+    this.#nodes.set(provider.id, node as Node<unknown>);
+    return node;
+  }
+
+  refreshSoon(node: Node<unknown>): void {
+    this.#pending.add(node);
+    this.#schedule();
+  }
+
+  disposeSoonIfUnheard(node: Node<unknown>): void {
+    this.#unheard.add(node);
+    this.#schedule();
+  }
+
+  #schedule(): void {
+    if (this.#isScheduled) return;
+    this.#isScheduled = true;
+    queueMicrotask(() => {
+      this.#isScheduled = false;
+      this.#settle();
+    });
+  }
+
+  #settle(): void {
+    for (const node of this.#pending) {
+      this.#pending.delete(node);
+      if (node.isHeard) node.refresh();
+    }
+    for (const node of this.#unheard) {
+      this.#unheard.delete(node);
+      if (node.isHeard || node.isKept || this.#nodes.get(node.provider.id) !== node) continue;
+      this.#nodes.delete(node.provider.id);
+      node.dispose();
+    }
+  }
+}
+
+function reportToConsole(error: unknown): void {
+  console.error(error);
+}
+
+/** What a dependent saw of the value, to tell whether a change concerns it. */
+interface Look {
+  readonly select: ((value: never) => unknown) | undefined;
+  readonly seen: unknown;
+}
+
+type Result<T> = { readonly value: T } | { readonly error: unknown };
+
+/**
+ * One provider in one container. "stale" means that something it read has changed, "doubtful" that something
+ * further down has, which may yet turn out to leave its own sources equal.
+ */
+class Node<T> {
+  readonly provider: Provider<T>;
+  readonly source: Source<T>;
+  readonly #container: Container;
+  #state: 'fresh' | 'doubtful' | 'stale' | 'building' | 'disposed' = 'stale';
+  #result: Result<T> | undefined;
+  /** The latest value, also after a build that failed. */
+  known: { readonly value: T } | undefined;
+  #ref: NodeRef | undefined;
+  readonly #sources = new Set<Node<unknown>>();
+  readonly #dependents = new Map<Node<unknown>, Look[]>();
+  #listeners: readonly (() => void)[] = [];
+  #keepers = 0;
+
+  constructor(container: Container, provider: Provider<T>, source: Source<T>) {
+    this.#container = container;
+    this.provider = provider;
+    this.source = source;
+  }
+
+  get isHeard(): boolean {
+    if (this.#listeners.length > 0) return true;
+    for (const dependent of this.#dependents.keys()) if (dependent.isHeard) return true;
+    return false;
+  }
+
+  /** Whether it stays without a listener. */
+  get isKept(): boolean {
+    return !this.provider.autoDispose || this.#keepers > 0 || this.#dependents.size > 0;
+  }
+
+  read(): T {
+    this.refresh();
+    this.#disposeSoonIfUnheard();
+    const result = this.#result as Result<T>;
+    if ('error' in result) throw result.error;
+    return result.value;
+  }
+
+  /** Brings the value up to date; a failure is kept for the next read. */
+  refresh(): void {
+    if (this.#state === 'building') throw new Error(`${this.provider.name} depends on itself`);
+    if (this.#state === 'doubtful') {
+      for (const source of this.#sources) {
+        source.refresh();
+        if (this.#isStale()) break;
+      }
+      if (!this.#isStale()) this.#state = 'fresh';
+    }
+    if (this.#isStale()) this.#build();
+  }
+
+  // In a method, because the compiler does not see that refreshing a source changes this node.
+  #isStale(): boolean {
+    return this.#state === 'stale';
+  }
+
+  #build(): void {
+    const ref = new NodeRef(this.#container, this as Node<unknown>);
+    this.#ref = ref;
+    this.#state = 'building';
+    let result: Result<T>;
+    try {
+      const emit = (value: T) => {
+        if (ref.mounted && this.#state !== 'building') this.#set({ value });
+      };
+      result = { value: this.source.build(ref, emit, this.known?.value) };
+    } catch (error) {
+      result = { error };
+    }
+    this.#state = 'fresh';
+    this.#set(result);
+  }
+
+  #set(result: Result<T>): void {
+    const before = this.#result;
+    this.#result = result;
+    if ('value' in result) {
+      if (before && 'value' in before && Object.is(before.value, result.value)) return;
+      this.known = result;
+    }
+    for (const [dependent, looks] of this.#dependents) {
+      if (looks.some((look) => isChanged(look, result))) dependent.#outdate('stale');
+    }
+    for (const listener of this.#listeners) this.#guard(listener);
+  }
+
+  invalidate(): void {
+    this.#outdate('stale');
+  }
+
+  #outdate(state: 'doubtful' | 'stale'): void {
+    const before = this.#state;
+    if (before === 'disposed' || before === 'building' || before === 'stale' || before === state) return;
+    this.#state = state;
+    if (state === 'stale') this.#release();
+    if (before === 'fresh') for (const dependent of this.#dependents.keys()) dependent.#outdate('doubtful');
+    this.#container.refreshSoon(this as Node<unknown>);
+  }
+
+  /** Ends what the last build began. */
+  #release(): void {
+    this.#ref?.end((callback) => this.#guard(callback));
+    this.#ref = undefined;
+    for (const source of this.#sources) source.#removeDependent(this as Node<unknown>);
+    this.#sources.clear();
+  }
+
+  dispose(): void {
+    if (this.#state === 'disposed') return;
+    this.#state = 'disposed';
+    this.#release();
+    this.#listeners = [];
+  }
+
+  subscribe(listener: () => void): Unsubscribe {
+    // Wrapped, so that the same function may listen twice.
+    const own = () => listener();
+    this.#listeners = [...this.#listeners, own];
+    return () => {
+      this.#listeners = this.#listeners.filter((other) => other !== own);
+      this.#disposeSoonIfUnheard();
+    };
+  }
+
+  keep(): Unsubscribe {
+    let isKept = true;
+    this.#keepers += 1;
+    return () => {
+      if (!isKept) return;
+      isKept = false;
+      this.#keepers -= 1;
+      this.#disposeSoonIfUnheard();
+    };
+  }
+
+  /** Has `dependent` hear of changes, or only of those in what `select` takes. */
+  addDependent<R>(dependent: Node<unknown>, select: ((value: T) => R) | undefined): T | R {
+    this.refresh();
+    const looks = this.#dependents.get(dependent) ?? [];
+    this.#dependents.set(dependent, looks);
+    dependent.#sources.add(this as Node<unknown>);
+    const result = this.#result as Result<T>;
+    if ('error' in result) {
+      looks.push({ select: undefined, seen: undefined });
+      throw result.error;
+    }
+    const seen = select ? select(result.value) : result.value;
+    looks.push({ select, seen });
+    return seen;
+  }
+
+  #removeDependent(dependent: Node<unknown>): void {
+    this.#dependents.delete(dependent);
+    this.#disposeSoonIfUnheard();
+  }
+
+  #disposeSoonIfUnheard(): void {
+    if (!this.isKept && this.#listeners.length === 0) this.#container.disposeSoonIfUnheard(this as Node<unknown>);
+  }
+
+  #guard(callback: () => void): void {
+    try {
+      callback();
+    } catch (error) {
+      this.#container.reportError(error);
+    }
+  }
+}
+
+function isChanged(look: Look, result: Result<unknown>): boolean {
+  if (!look.select || 'error' in result) return true;
+  return !contentEquals(look.select(result.value as never), look.seen);
+}
+
+class NodeRef implements Ref {
+  readonly #container: Container;
+  readonly #node: Node<unknown>;
+  #endings: (() => void)[] = [];
+  mounted = true;
+
+  constructor(container: Container, node: Node<unknown>) {
+    this.#container = container;
+    this.#node = node;
+  }
+
+  watch<T, R = T>(provider: Provider<T>, select?: (value: T) => R): T | R {
+    const node = this.#container.node(provider);
+    if (!this.mounted) return select ? select(node.read()) : node.read();
+    return node.addDependent(this.#node, select);
+  }
+
+  read<T>(provider: Provider<T>): T {
+    return this.#container.read(provider);
+  }
+
+  listen<T>(provider: Provider<T>, onChange: ChangeListener<T>): void {
+    this.onDispose(this.#container.listen(provider, onChange));
+  }
+
+  onDispose(callback: () => void): void {
+    // What is begun after the end would never be ended.
+    if (this.mounted) this.#endings.push(callback);
+    else callback();
+  }
+
+  invalidate(provider: Provider<unknown>): void {
+    this.#container.invalidate(provider);
+  }
+
+  invalidateSelf(): void {
+    if (this.mounted) this.#node.invalidate();
+  }
+
+  exists(provider: Provider<unknown>): boolean {
+    return this.#container.exists(provider);
+  }
+
+  keepAlive(): Unsubscribe {
+    return this.#node.keep();
+  }
+
+  source<T>(provider: Provider<T>): Source<T> {
+    const node = this.#container.node(provider);
+    try {
+      node.addDependent(this.#node, () => null);
+    } catch {
+      // Whoever reads the provider itself is told of its failure.
+    }
+    return node.source;
+  }
+
+  end(run: (callback: () => void) => void): void {
+    this.mounted = false;
+    const endings = this.#endings;
+    this.#endings = [];
+    for (const callback of endings) run(callback);
+  }
+}

@@ -1,0 +1,37 @@
+import type { Ref } from './container';
+
+/** State with the actions that change it. The object stays the same while `build` runs again. */
+export abstract class Notifier<S> {
+  #ref: Ref | undefined;
+  #emit: ((value: S) => void) | undefined;
+  #state: { readonly value: S } | undefined;
+
+  /** The first state. Runs again when something that it watched has changed. */
+  protected abstract build(): S;
+
+  protected get ref(): Ref {
+    if (!this.#ref) throw new Error('A notifier can be used once its provider was read');
+    return this.#ref;
+  }
+
+  get state(): S {
+    if (!this.#state) throw new Error('The state is not built yet');
+    return this.#state.value;
+  }
+
+  /** Does nothing after the provider was disposed. */
+  protected set state(value: S) {
+    if (!this.ref.mounted) return;
+    this.#state = { value };
+    this.#emit?.(value);
+  }
+
+  /** For the provider alone: builds the state under a new `ref`. */
+  static start<S>(notifier: Notifier<S>, ref: Ref, emit: (value: S) => void): S {
+    notifier.#ref = ref;
+    notifier.#emit = emit;
+    const value = notifier.build();
+    notifier.#state = { value };
+    return value;
+  }
+}

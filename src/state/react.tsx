@@ -1,0 +1,48 @@
+import { createContext, type ReactNode, useCallback, useContext, useRef, useSyncExternalStore } from 'react';
+import type { Container } from './container';
+import { contentEquals } from './content-equals';
+import type { Provider } from './provider';
+
+const ContainerContext = createContext<Container | null>(null);
+
+export function ContainerScope({ container, children }: { container: Container; children: ReactNode }) {
+  return <ContainerContext value={container}>{children}</ContainerContext>;
+}
+
+/** For actions: `container.read(playlistListProvider.notifier).delete(id)`. */
+export function useContainer(): Container {
+  const container = useContext(ContainerContext);
+  if (!container) throw new Error('No ContainerScope around this view');
+  return container;
+}
+
+/** Draws the view again when the value, or what `select` takes from it, has changed in content. */
+export function useWatch<T>(provider: Provider<T>): T;
+export function useWatch<T, R>(provider: Provider<T>, select: (value: T) => R): R;
+export function useWatch<T, R>(provider: Provider<T>, select?: (value: T) => R): T | R {
+  const container = useContainer();
+  const selected = useRef<{ readonly value: R } | undefined>(undefined);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a provider is told by its id
+  const subscribe = useCallback(
+    (onChange: () => void) => container.subscribe(provider, onChange),
+    [container, provider.id],
+  );
+  return useSyncExternalStore(subscribe, () => {
+    const value = readForView(container, provider);
+    if (!select) return value;
+    const next = select(value);
+    // The same object for equal content, or React would draw without end.
+    if (!selected.current || !contentEquals(selected.current.value, next)) selected.current = { value: next };
+    return selected.current.value;
+  });
+}
+
+const SUBSCRIBES_WITHIN_MS = 1000;
+
+/** React draws first and subscribes later: until then nobody listens, and an auto-disposing provider would go. */
+function readForView<T>(container: Container, provider: Provider<T>): T {
+  if (provider.autoDispose && !container.exists(provider)) {
+    setTimeout(container.keep(provider), SUBSCRIBES_WITHIN_MS);
+  }
+  return container.read(provider);
+}
