@@ -1,0 +1,124 @@
+import type { LiveRoomFilter, LiveSearchResult } from '../models/live-room';
+import type { AudioFormat, AudioQualityLevel, StreamType } from '../models/settings';
+import type { Track } from '../models/track';
+import type { VideoDetail, VideoPage } from '../models/video-detail';
+
+/** "bilibili", "youtube" or "netease". */
+export type SourceId = string;
+export type RequestHeaders = Readonly<Record<string, string>>;
+
+export type SearchOrder = 'relevance' | 'playCount' | 'publishDate';
+
+export interface SearchResult {
+  readonly tracks: readonly Track[];
+  readonly totalCount: number;
+  readonly page: number;
+  readonly pageSize: number;
+  readonly hasMore: boolean;
+}
+
+export interface AudioStreamConfig {
+  readonly qualityLevel: AudioQualityLevel;
+  readonly formatPriority: readonly AudioFormat[];
+  readonly streamPriority: readonly StreamType[];
+}
+
+export interface AudioStreamRequest {
+  readonly id: string;
+  readonly cid?: number | null;
+  readonly pageNum?: number | null;
+  readonly config: AudioStreamConfig;
+  /** Go on requests to the service's API only, never on media. */
+  readonly authHeaders?: RequestHeaders | null;
+  readonly failedUrl?: string | null;
+}
+
+export interface AudioStreamResult {
+  readonly url: string;
+  /** Bits a second. */
+  readonly bitrate?: number | null;
+  readonly container?: string | null;
+  readonly codec?: string | null;
+  readonly streamType: StreamType;
+  readonly expiryMs: number;
+  /** The part that was resolved, where the request named none. */
+  readonly cid?: number | null;
+}
+
+export interface PlaylistParseResult {
+  readonly title: string;
+  readonly description?: string | null;
+  readonly coverUrl?: string | null;
+  readonly tracks: readonly Track[];
+  /** What the remote side states; 0 or less when it states none. */
+  readonly totalCount: number;
+  readonly ownerName?: string | null;
+  readonly ownerUserId?: string | null;
+}
+
+export interface MixFetchResult {
+  readonly title: string;
+  readonly tracks: readonly Track[];
+}
+
+export interface MixPlaylistInfo {
+  readonly title: string;
+  readonly playlistId: string;
+  readonly seedVideoId: string;
+  readonly coverUrl?: string | null;
+}
+
+/** One service. It offers any of the capabilities below; all of them fail with its `SourceApiException`. */
+export interface MusicSource {
+  readonly sourceId: SourceId;
+}
+
+export interface SearchSource extends MusicSource {
+  search(query: string, page: number, pageSize: number, order?: SearchOrder): Promise<SearchResult>;
+}
+
+export interface AudioStreamSource extends MusicSource {
+  getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult>;
+  /** Another stream than `request.failedUrl`, or null. */
+  getAlternativeAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult | null>;
+}
+
+export interface TrackDetailSource extends MusicSource {
+  getVideoDetail(id: string, authHeaders?: RequestHeaders | null): Promise<VideoDetail>;
+}
+
+export interface PlaylistParsingSource extends MusicSource {
+  readonly sourceType: SourceId;
+  isPlaylistUrl(link: string): boolean;
+  parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult>;
+}
+
+export interface RankingRequest {
+  /** The service's own name or number of a chart. */
+  readonly chart: string;
+}
+
+export interface RankingSource extends MusicSource {
+  readonly defaultRankingRequest: RankingRequest;
+  /** For log lines. */
+  readonly rankingLabel: string;
+  getRankingTracks(request: RankingRequest): Promise<Track[]>;
+}
+
+export interface TrackLinkSource extends MusicSource {
+  /** The id of the track that a link leads to, or null. */
+  parseTrackId(link: string): string | null;
+}
+
+export interface PagedVideoSource extends MusicSource {
+  getVideoPages(videoId: string, options?: { authHeaders?: RequestHeaders | null }): Promise<VideoPage[]>;
+}
+
+export interface LiveSource extends MusicSource {
+  searchLiveRooms(keyword: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult>;
+}
+
+export interface DynamicPlaylistSource extends MusicSource {
+  fetchMixTracks(request: { playlistId: string; currentVideoId: string }): Promise<MixFetchResult>;
+  getMixPlaylistInfo(link: string): Promise<MixPlaylistInfo>;
+}

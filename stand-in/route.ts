@@ -1,0 +1,28 @@
+import type { Readable } from 'node:stream';
+
+export interface StandInRequest {
+  readonly method: string;
+  /** The service's host that the request was meant for, such as "api.bilibili.com". */
+  readonly host: string;
+  readonly path: string;
+  readonly query: URLSearchParams;
+  /** Names in lower case. */
+  readonly headers: Readonly<Record<string, string | undefined>>;
+  readonly body: string;
+}
+
+export interface StandInResponse {
+  readonly status?: number;
+  readonly headers?: Readonly<Record<string, string | readonly string[]>>;
+  /** An object is sent as JSON. */
+  readonly body?: string | Buffer | Readable | object;
+}
+
+export interface Route {
+  readonly method: 'GET' | 'POST' | 'HEAD';
+  /** One host, or "*.example.com" for those below it. */
+  readonly host: string;
+  /** The whole path, or a beginning that ends in "/*". */
+  readonly path: string;
+  answer(request: StandInRequest): StandInResponse | Promise<StandInResponse>;
+}
