@@ -1,0 +1,12 @@
+export type TransportFailureKind = 'timeout' | 'reset' | 'dns' | 'tls' | 'refused' | 'unknown';
+
+/** Why the current medium stopped for good. `raw` is the engine's own text. */
+export type PlaybackEndReason =
+  | { readonly type: 'EndedNaturally' }
+  /** `expectedMs` is null when the duration was unknown. */
+  | { readonly type: 'EndedPrematurely'; readonly atMs: number; readonly expectedMs: number | null }
+  | { readonly type: 'TransportFailed'; readonly kind: TransportFailureKind; readonly raw: string }
+  | { readonly type: 'OutputDeviceFailed'; readonly raw: string }
+  | { readonly type: 'MediaUnopenable'; readonly raw: string }
+  | { readonly type: 'DecoderFailed'; readonly raw: string }
+  | { readonly type: 'UnclassifiedFailure'; readonly raw: string };
