@@ -80,7 +80,11 @@ export interface QorAudioService {
   dispose(): Promise<void>;
 }
 
-/** A stream was opened, but nothing came of it. */
+/** What every failed load rejects with. The reason tells whether the network, the medium or the device is to blame. */
 export class StreamOpenFailedException extends Error {
   override readonly name = 'StreamOpenFailedException';
+
+  constructor(readonly reason: PlaybackEndReason) {
+    super('raw' in reason ? reason.raw : reason.type);
+  }
 }
