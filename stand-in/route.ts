@@ -1,4 +1,5 @@
 import type { Readable } from 'node:stream';
+import type { StandInControl } from './control';
 
 export interface StandInRequest {
   readonly method: string;
@@ -9,6 +10,8 @@ export interface StandInRequest {
   /** Names in lower case. */
   readonly headers: Readonly<Record<string, string | undefined>>;
   readonly body: string;
+  /** What the test or the developer has set for the running stand-in. */
+  readonly control: StandInControl;
 }
 
 export interface StandInResponse {
@@ -19,6 +22,7 @@ export interface StandInResponse {
 }
 
 export interface Route {
+  /** GET answers HEAD too, without the body, unless a HEAD route comes before it. */
   readonly method: 'GET' | 'POST' | 'HEAD';
   /** One host, or "*.example.com" for those below it. */
   readonly host: string;

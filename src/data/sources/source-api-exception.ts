@@ -1,0 +1,114 @@
+import type { SourceId } from './capabilities';
+
+export type SourceErrorKind =
+  | 'network'
+  | 'timeout'
+  | 'rateLimited'
+  | 'unavailable'
+  | 'permissionDenied'
+  | 'loginRequired'
+  | 'geoRestricted'
+  | 'vipRequired'
+  | 'unknown';
+
+/** What a source fails with, whatever went wrong. */
+export abstract class SourceApiException extends Error {
+  abstract readonly sourceType: SourceId;
+
+  protected constructor(
+    message: string,
+    /** A short name of the failure, the same for all services. */
+    readonly code: string,
+    readonly kind: SourceErrorKind,
+  ) {
+    super(message);
+  }
+}
+
+/** The name of a failure and its kind, by the service's own number. */
+type Failures = Readonly<Record<number, readonly [code: string, kind: SourceErrorKind]>>;
+
+const otherFailure = ['api_error', 'unknown'] as const;
+
+const bilibiliFailures: Failures = {
+  62002: ['unavailable', 'unavailable'],
+  [-503]: ['unavailable', 'unavailable'],
+  [-404]: ['unavailable', 'unavailable'],
+  62012: ['permission_denied', 'permissionDenied'],
+  [-403]: ['permission_denied', 'permissionDenied'],
+  [-10403]: ['geo_restricted', 'geoRestricted'],
+  [-799]: ['rate_limited', 'rateLimited'],
+  [-509]: ['rate_limited', 'rateLimited'],
+  [-429]: ['rate_limited', 'rateLimited'],
+  [-412]: ['rate_limited', 'rateLimited'],
+  [-352]: ['rate_limited', 'rateLimited'],
+  [-101]: ['login_required', 'loginRequired'],
+  [-1]: ['timeout', 'timeout'],
+  [-2]: ['network_error', 'network'],
+  [-999]: ['error', 'unknown'],
+};
+
+export class BilibiliApiException extends SourceApiException {
+  override readonly name = 'BilibiliApiException';
+  override readonly sourceType = 'bilibili';
+
+  constructor(
+    readonly numericCode: number,
+    message: string,
+  ) {
+    super(message, ...(bilibiliFailures[numericCode] ?? otherFailure));
+  }
+}
+
+const neteaseFailures: Failures = {
+  301: ['login_required', 'loginRequired'],
+  403: ['forbidden', 'permissionDenied'],
+  [-403]: ['forbidden', 'permissionDenied'],
+  404: ['unavailable', 'unavailable'],
+  [-404]: ['unavailable', 'unavailable'],
+  [-503]: ['unavailable', 'unavailable'],
+  [-200]: ['unavailable', 'unavailable'],
+  [-460]: ['rate_limited', 'rateLimited'],
+  [-462]: ['rate_limited', 'rateLimited'],
+  [-997]: ['timeout', 'timeout'],
+  [-998]: ['network_error', 'network'],
+  [-110]: ['geo_restricted', 'geoRestricted'],
+  [-10]: ['vip_required', 'vipRequired'],
+};
+
+export class NeteaseApiException extends SourceApiException {
+  override readonly name = 'NeteaseApiException';
+  override readonly sourceType = 'netease';
+
+  constructor(
+    readonly numericCode: number,
+    message: string,
+  ) {
+    super(message, ...(neteaseFailures[numericCode] ?? otherFailure));
+  }
+}
+
+const youtubeKinds: Readonly<Record<string, SourceErrorKind>> = {
+  timeout: 'timeout',
+  network_error: 'network',
+  rate_limited: 'rateLimited',
+  unavailable: 'unavailable',
+  not_found: 'unavailable',
+  unplayable: 'unavailable',
+  no_stream: 'unavailable',
+  service_unavailable: 'unavailable',
+  login_required: 'loginRequired',
+  age_restricted: 'loginRequired',
+  private_or_inaccessible: 'permissionDenied',
+  forbidden: 'permissionDenied',
+  geo_restricted: 'geoRestricted',
+};
+
+export class YouTubeApiException extends SourceApiException {
+  override readonly name = 'YouTubeApiException';
+  override readonly sourceType = 'youtube';
+
+  constructor(code: string, message: string) {
+    super(message, code, youtubeKinds[code] ?? 'unknown');
+  }
+}

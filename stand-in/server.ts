@@ -1,0 +1,122 @@
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import { defaultControl, type StandInControl } from './control';
+import type { Route, StandInRequest, StandInResponse } from './route';
+
+const routes: readonly Route[] = [];
+
+export interface StandIn {
+  readonly url: string;
+  readonly control: StandInControl;
+  /** Everything that was asked, the oldest first. */
+  readonly requests: readonly StandInRequest[];
+  /** Where the stand-in answers for an address of the internet. Addresses of this machine stay as they are. */
+  rewriteUrl(url: string): string;
+  close(): Promise<void>;
+}
+
+/** Starts the stand-in on a free port of the loopback interface. */
+export async function startStandIn(port = 0): Promise<StandIn> {
+  const control = defaultControl();
+  const requests: StandInRequest[] = [];
+  const server = createServer(async (incoming, outgoing) => {
+    try {
+      await send(outgoing, await answer(incoming, control, requests), incoming.method === 'HEAD');
+    } catch (error) {
+      // A listener who leaves ends a stream early; anything else is a fault of the stand-in.
+      if (!outgoing.headersSent) await send(outgoing, { status: 500, body: String(error) }, false);
+      else outgoing.destroy();
+    }
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(port, '127.0.0.1', resolve);
+  });
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return {
+    url,
+    control,
+    requests,
+    rewriteUrl: (address) => rewriteUrl(address, url),
+    close: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+function rewriteUrl(address: string, standInUrl: string): string {
+  const { protocol, hostname, host, pathname, search } = new URL(address);
+  const isOfInternet = /^https?:$/.test(protocol) && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
+  return isOfInternet ? `${standInUrl}/${host}${pathname}${search}` : address;
+}
+
+async function answer(
+  incoming: IncomingMessage,
+  control: StandInControl,
+  requests: StandInRequest[],
+): Promise<StandInResponse> {
+  const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://stand-in');
+  const body = await readBody(incoming);
+  if (pathname === '/_control') {
+    Object.assign(control, JSON.parse(body));
+    return { body: control };
+  }
+  if (pathname === '/_requests') return { body: requests.map(describe) };
+
+  const [, host = '', path = '/'] = /^\/([^/]*)(.*)$/.exec(pathname) ?? [];
+  const request: StandInRequest = {
+    method: incoming.method ?? 'GET',
+    host,
+    path,
+    query: searchParams,
+    headers: incoming.headers as StandInRequest['headers'],
+    body,
+    control,
+  };
+  requests.push(request);
+  const failure = control.fail[path];
+  if (failure !== undefined) return { status: failure, body: 'This path was told to fail.' };
+  const route = findRoute(request);
+  return route ? route.answer(request) : { status: 404, body: `Nothing answers for ${host}${path}.` };
+}
+
+function describe(request: StandInRequest) {
+  const { method, host, path, query, headers } = request;
+  return { method, url: `https://${host}${path}${query.size > 0 ? `?${query}` : ''}`, headers: Object.keys(headers) };
+}
+
+function findRoute(request: StandInRequest): Route | undefined {
+  return routes.find(
+    ({ method, host, path }) =>
+      (method === request.method || (method === 'GET' && request.method === 'HEAD')) &&
+      (host.startsWith('*.') ? request.host.endsWith(host.slice(1)) : host === request.host) &&
+      (path.endsWith('/*') ? request.path.startsWith(path.slice(0, -1)) : path === request.path),
+  );
+}
+
+async function readBody(incoming: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk);
+  return Buffer.concat(chunks).toString();
+}
+
+async function send(outgoing: ServerResponse, response: StandInResponse, headOnly: boolean): Promise<void> {
+  const { status = 200, headers = {}, body = '' } = response;
+  const isJson = typeof body === 'object' && !Buffer.isBuffer(body) && !(body instanceof Readable);
+  outgoing.writeHead(status, {
+    ...(isJson && { 'content-type': 'application/json; charset=utf-8' }),
+    ...(headers as Record<string, string | string[]>),
+  });
+  if (headOnly) {
+    if (body instanceof Readable) body.destroy();
+    outgoing.end();
+  } else if (body instanceof Readable) {
+    await pipeline(body, outgoing);
+  } else {
+    outgoing.end(isJson ? JSON.stringify(body) : body);
+  }
+}
