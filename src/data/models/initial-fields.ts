@@ -1,0 +1,21 @@
+type Equal<A, B> = (<T>() => T extends A ? 1 : 2) extends <T>() => T extends B ? 1 : 2 ? true : false;
+
+/** The names of a record's own fields: no methods, no getters. */
+export type FieldName<T> = {
+  [K in keyof T]-?: T[K] extends (...parameters: never[]) => unknown
+    ? never
+    : Equal<{ [P in K]: T[K] }, { -readonly [P in K]: T[K] }> extends true
+      ? K
+      : never;
+}[keyof T];
+
+/** What a record is made with: the fields that have no default, and any others. */
+export type InitialFields<T, Required extends FieldName<T> = never> = Pick<T, Required> &
+  Partial<Pick<T, FieldName<T>>>;
+
+/** Sets what was given; a field that is missing or undefined keeps its default. */
+export function setFields(record: object, fields: object): void {
+  for (const [name, value] of Object.entries(fields)) {
+    if (value !== undefined) Reflect.set(record, name, value);
+  }
+}

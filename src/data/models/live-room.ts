@@ -1,0 +1,128 @@
+import * as v from 'valibot';
+import { type InitialFields, setFields } from './initial-fields';
+
+export type LiveStatus = 'live' | 'offline' | 'replay';
+
+/** "offline" and "online" keep the rooms that are not, or are, broadcasting. */
+export type LiveRoomFilter = 'all' | 'offline' | 'online';
+
+/** A live room as a search finds it. It never changes: a change makes a copy. */
+export class LiveRoom {
+  roomId = 0;
+  /** The host's user id. */
+  uid = 0;
+  /** The host's name. */
+  uname = '';
+  /** May be empty. */
+  title = '';
+  cover: string | null = null;
+  /** The host's avatar. */
+  face: string | null = null;
+  isLive = false;
+  /** The audience that the search reports. */
+  online: number | null = null;
+  areaName: string | null = null;
+  tags: string | null = null;
+  status: LiveStatus = 'offline';
+
+  constructor(fields: InitialFields<LiveRoom>) {
+    setFields(this, fields);
+  }
+
+  /** From an entry of the search for rooms. Fails when a value is not of its kind. */
+  static fromLiveRoomSearch(entry: unknown): LiveRoom {
+    const room = v.parse(liveRoomEntry, entry);
+    return new LiveRoom({
+      roomId: room.roomid,
+      uid: room.uid,
+      uname: room.uname ?? '',
+      title: room.title ?? '',
+      cover: room.user_cover,
+      face: room.uface,
+      online: room.online,
+      areaName: room.cate_name,
+      tags: room.tags,
+      isLive: true,
+      status: 'live',
+    });
+  }
+
+  /** From an entry of the search for users, who are not broadcasting. Fails when a value is not of its kind. */
+  static fromBiliUserSearch(entry: unknown): LiveRoom {
+    const user = v.parse(userEntry, entry);
+    return new LiveRoom({ roomId: user.room_id, uid: user.mid, uname: user.uname ?? '', face: user.upic });
+  }
+}
+
+/** One page of found rooms. */
+export class LiveSearchResult {
+  rooms: readonly LiveRoom[] = [];
+  /** What the service reports. */
+  totalCount = 0;
+  /** Counted from 1. */
+  page = 1;
+  pageSize = 20;
+  hasMore = false;
+
+  constructor(fields: InitialFields<LiveSearchResult>) {
+    setFields(this, fields);
+  }
+
+  /** Both results' rooms, each once: the live copy, with a title if either has one. */
+  merge(other: LiveSearchResult): LiveSearchResult {
+    const rooms = new Map(this.rooms.map((room) => [room.roomId, room]));
+    for (const room of other.rooms) {
+      const known = rooms.get(room.roomId);
+      if (!known || (room.isLive && !known.isLive)) rooms.set(room.roomId, room);
+      else if (known.title === '') rooms.set(room.roomId, new LiveRoom({ ...known, title: room.title }));
+    }
+    return new LiveSearchResult({
+      rooms: [...rooms.values()],
+      totalCount: this.totalCount + other.totalCount,
+      page: this.page,
+      hasMore: this.hasMore || other.hasMore,
+    });
+  }
+
+  filter(filter: LiveRoomFilter): LiveSearchResult {
+    if (filter === 'all') return this;
+    const rooms = this.rooms.filter((room) => room.isLive === (filter === 'online'));
+    return new LiveSearchResult({ rooms, totalCount: rooms.length, page: this.page, hasMore: this.hasMore });
+  }
+}
+
+const id = v.nullish(v.pipe(v.number(), v.integer()), 0);
+/** The service marks the words searched for with tags. */
+const plainText = v.nullish(
+  v.pipe(
+    v.string(),
+    v.transform((html) => html.replaceAll(/<[^>]*>/g, '')),
+  ),
+  null,
+);
+const imageAddress = v.nullish(
+  v.pipe(
+    v.string(),
+    v.transform((address) => (address.startsWith('//') ? `https:${address}` : address || null)),
+  ),
+  null,
+);
+
+const liveRoomEntry = v.object({
+  roomid: id,
+  uid: id,
+  uname: plainText,
+  title: plainText,
+  user_cover: imageAddress,
+  uface: imageAddress,
+  online: v.nullish(v.pipe(v.number(), v.integer()), null),
+  cate_name: plainText,
+  tags: plainText,
+});
+
+const userEntry = v.object({
+  room_id: id,
+  mid: id,
+  uname: plainText,
+  upic: imageAddress,
+});

@@ -1,0 +1,55 @@
+import { type InitialFields, setFields } from './initial-fields';
+import { unsavedId } from './stored-record';
+
+const hourMs = 3_600_000;
+
+/** A named, ordered list of tracks: made by hand, imported from a link, or a Mix that is fetched when it plays. */
+export class Playlist {
+  id = unsavedId;
+  /** No two playlists share one. */
+  name: string;
+  description: string | null = null;
+  coverUrl: string | null = null;
+  /** The person chose the cover; imports and refreshes leave it alone. */
+  hasCustomCover = false;
+  /** The link that it was imported from. */
+  sourceUrl: string | null = null;
+  importSourceType: string | null = null;
+  /** Null for no automatic refresh. */
+  refreshIntervalHours: number | null = null;
+  lastRefreshed: Date | null = null;
+  notifyOnUpdate = true;
+  ownerName: string | null = null;
+  ownerUserId: string | null = null;
+  useAuthForRefresh = false;
+  isMix = false;
+  mixPlaylistId: string | null = null;
+  mixSeedVideoId: string | null = null;
+  trackIds: number[] = [];
+  createdAt = new Date();
+  updatedAt: Date | null = null;
+  sortOrder = 0;
+
+  constructor(fields: InitialFields<Playlist, 'name'>) {
+    this.name = fields.name;
+    setFields(this, fields);
+  }
+
+  get isImported(): boolean {
+    return this.sourceUrl !== null;
+  }
+
+  get trackCount(): number {
+    return this.trackIds.length;
+  }
+
+  needsRefresh(now: Date): boolean {
+    if (this.sourceUrl === null || this.refreshIntervalHours === null) return false;
+    if (this.lastRefreshed === null) return true;
+    return now.getTime() > this.lastRefreshed.getTime() + this.refreshIntervalHours * hourMs;
+  }
+
+  toString(): string {
+    return `Playlist(id: ${this.id}, name: ${this.name}, trackCount: ${this.trackCount})`;
+  }
+}

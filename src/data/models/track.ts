@@ -1,0 +1,153 @@
+import { type InitialFields, setFields } from './initial-fields';
+import { PlaylistDownloadInfo } from './playlist-download-info';
+import { unsavedId } from './stored-record';
+import { TrackKey } from './track-key';
+
+const audioUrlSafetyMarginMs = 300_000;
+
+/** Something to play: a video, one part of a video or a song, found on a service or kept in the library. */
+export class Track {
+  /** Above 0 once the track is stored. */
+  id = unsavedId;
+  sourceId: string;
+  /** "bilibili", "youtube" or "netease". */
+  sourceType: string;
+  title: string;
+  artist: string | null = null;
+  ownerId: number | null = null;
+  channelId: string | null = null;
+  durationMs: number | null = null;
+  thumbnailUrl: string | null = null;
+  /** The last resolved stream, kept for reuse until `audioUrlExpiry`. */
+  audioUrl: string | null = null;
+  audioUrlExpiry: Date | null = null;
+  isAvailable = true;
+  isVip = false;
+  unavailableReason: string | null = null;
+  /** One entry for each playlist that holds the track. Changes replace the list, never an entry in place. */
+  playlistInfo: PlaylistDownloadInfo[] = [];
+  /** From a result list; never stored. */
+  viewCount: number | null = null;
+  pageCount: number | null = null;
+  /** The part of a Bilibili video. */
+  cid: number | null = null;
+  pageNum: number | null = null;
+  parentTitle: string | null = null;
+  /** Bilibili's number of the video, which edits of its favourites need. */
+  bilibiliAid: number | null = null;
+  /** The song of a shared playlist for which this track was found, and its platform. */
+  originalSongId: string | null = null;
+  originalSource: string | null = null;
+  createdAt = new Date();
+  updatedAt: Date | null = null;
+
+  constructor(fields: InitialFields<Track, 'sourceId' | 'sourceType' | 'title'>) {
+    this.sourceId = fields.sourceId;
+    this.sourceType = fields.sourceType;
+    this.title = fields.title;
+    setFields(this, fields);
+  }
+
+  get sourcePageKey(): string {
+    return TrackKey.of(this);
+  }
+
+  get uniqueKey(): string {
+    return TrackKey.of(this);
+  }
+
+  get groupKey(): string {
+    return TrackKey.formatGroup(this.sourceType, this.sourceId);
+  }
+
+  get isPartOfMultiPage(): boolean {
+    return (this.pageCount ?? 0) > 1;
+  }
+
+  get formattedDuration(): string {
+    if (this.durationMs === null) return '--:--';
+    const seconds = Math.floor(this.durationMs / 1000);
+    const parts = [Math.floor(seconds / 60) % 60, seconds % 60];
+    const hours = Math.floor(seconds / 3600);
+    if (hours > 0) parts.unshift(hours);
+    return parts.map((part) => String(part).padStart(2, '0')).join(':');
+  }
+
+  get hasAnyDownload(): boolean {
+    return this.playlistInfo.some((info) => info.isDownloaded);
+  }
+
+  get allDownloadPaths(): string[] {
+    return this.playlistInfo.filter((info) => info.isDownloaded).map((info) => info.downloadPath);
+  }
+
+  get allPlaylistIds(): number[] {
+    return this.playlistInfo.map((info) => info.playlistId);
+  }
+
+  /** Addresses count as expired five minutes early, so that none ends while it is being opened. */
+  hasValidAudioUrl(now: Date): boolean {
+    if (this.audioUrl === null) return false;
+    return this.audioUrlExpiry === null || now.getTime() < this.audioUrlExpiry.getTime() - audioUrlSafetyMarginMs;
+  }
+
+  belongsToPlaylist(playlistId: number): boolean {
+    return this.playlistInfo.some((info) => info.playlistId === playlistId);
+  }
+
+  /** The path kept under the playlist's name, else the one kept under its id. */
+  getDownloadPath(playlistId: number, playlistName: string): string | null {
+    const downloaded = this.playlistInfo.filter((info) => info.isDownloaded);
+    const named = playlistName === '' ? undefined : downloaded.find((info) => info.playlistName === playlistName);
+    return (named ?? downloaded.find((info) => info.playlistId === playlistId))?.downloadPath ?? null;
+  }
+
+  /** Looks only at the first entry of the name and the first of the id. */
+  isDownloadedForPlaylist(playlistId: number, playlistName: string): boolean {
+    const named =
+      playlistName === '' ? undefined : this.playlistInfo.find((info) => info.playlistName === playlistName);
+    if (named?.isDownloaded) return true;
+    return this.playlistInfo.find((info) => info.playlistId === playlistId)?.isDownloaded ?? false;
+  }
+
+  /** Without a name, entries keep theirs. */
+  setDownloadPath(playlistId: number, downloadPath: string, playlistName?: string): void {
+    const isMember = this.belongsToPlaylist(playlistId);
+    this.#changeInfo(playlistId, (info) => {
+      info.downloadPath = downloadPath;
+      info.playlistName = playlistName ?? info.playlistName;
+    });
+    if (!isMember) this.playlistInfo.push(new PlaylistDownloadInfo({ playlistId, playlistName, downloadPath }));
+  }
+
+  /** The track stays in the playlist. */
+  clearDownloadPathForPlaylist(playlistId: number): void {
+    this.#changeInfo(playlistId, (info) => {
+      info.downloadPath = '';
+    });
+  }
+
+  clearAllDownloadPaths(): void {
+    this.playlistInfo = this.playlistInfo.map((info) => new PlaylistDownloadInfo({ ...info, downloadPath: '' }));
+  }
+
+  removeFromPlaylist(playlistId: number): void {
+    this.playlistInfo = this.playlistInfo.filter((info) => info.playlistId !== playlistId);
+  }
+
+  copy(): Track {
+    return new Track({ ...this, playlistInfo: this.playlistInfo.map((info) => info.copy()) });
+  }
+
+  toString(): string {
+    return `Track(id: ${this.id}, title: ${this.title}, artist: ${this.artist}, source: ${this.sourceType})`;
+  }
+
+  #changeInfo(playlistId: number, change: (info: PlaylistDownloadInfo) => void): void {
+    this.playlistInfo = this.playlistInfo.map((info) => {
+      const copy = info.copy();
+      if (copy.playlistId === playlistId) change(copy);
+      return copy;
+    });
+  }
+}

@@ -1,0 +1,169 @@
+import * as v from 'valibot';
+import { type InitialFields, setFields } from './initial-fields';
+import { Track } from './track';
+
+/** One of the comments that a service shows first. */
+export class VideoComment {
+  /** 0 when read from a downloaded track. */
+  id = 0;
+  content = '';
+  memberName = '';
+  memberAvatar = '';
+  likeCount = 0;
+
+  constructor(fields: InitialFields<VideoComment>) {
+    setFields(this, fields);
+  }
+}
+
+/** One part of a Bilibili video. */
+export class VideoPage {
+  cid: number;
+  /** The part's number as the service counts. */
+  page: number;
+  /** The part's title. */
+  part: string;
+  /** Seconds. */
+  duration: number;
+
+  constructor({ cid, page, part, duration }: InitialFields<VideoPage, 'cid' | 'page' | 'part' | 'duration'>) {
+    this.cid = cid;
+    this.page = page;
+    this.part = part;
+    this.duration = duration;
+  }
+
+  get formattedDuration(): string {
+    return formatSeconds(this.duration);
+  }
+
+  /** A new track of this part. `parent` is the whole video and knows how many parts there are. */
+  toTrack(parent: Track): Track {
+    const { sourceId, sourceType, artist, ownerId, thumbnailUrl, pageCount } = parent;
+    return new Track({
+      sourceId,
+      sourceType,
+      title: this.part,
+      artist,
+      ownerId,
+      thumbnailUrl,
+      pageCount,
+      durationMs: this.duration * 1000,
+      cid: this.cid,
+      pageNum: this.page,
+      parentTitle: parent.title,
+    });
+  }
+
+  toString(): string {
+    return `VideoPage(cid: ${this.cid}, page: ${this.page}, part: ${this.part})`;
+  }
+}
+
+/** What a service tells about a video or song. A service fills what it offers; the rest stays empty. */
+export class VideoDetail {
+  title = '';
+  description = '';
+  coverUrl = '';
+  ownerName = '';
+  ownerFace = '';
+  ownerId = 0;
+  channelId = '';
+  albumName = '';
+  viewCount = 0;
+  likeCount = 0;
+  coinCount = 0;
+  favoriteCount = 0;
+  shareCount = 0;
+  danmakuCount = 0;
+  commentCount = 0;
+  publishDate = new Date();
+  /** Whole seconds. */
+  duration = 0;
+  hotComments: VideoComment[] = [];
+
+  constructor(fields: InitialFields<VideoDetail>) {
+    setFields(this, fields);
+  }
+
+  /** From the metadata file of a downloaded track. Fails when a value is not of its kind. */
+  static fromMetadata(metadata: unknown, track: Track): VideoDetail {
+    const stored = v.parse(metadataSchema, metadata);
+    const publishDate = new Date(stored.publishDate ?? Number.NaN);
+    return new VideoDetail({
+      title: stored.parentTitle ?? stored.title ?? track.title,
+      description: stored.description ?? '',
+      coverUrl: stored.thumbnailUrl ?? track.thumbnailUrl ?? '',
+      ownerName: stored.ownerName ?? stored.artist ?? track.artist ?? '',
+      ownerFace: stored.ownerFace ?? '',
+      ownerId: stored.ownerId,
+      channelId: stored.channelId ?? '',
+      viewCount: stored.viewCount,
+      likeCount: stored.likeCount,
+      coinCount: stored.coinCount,
+      favoriteCount: stored.favoriteCount,
+      shareCount: stored.shareCount,
+      danmakuCount: stored.danmakuCount,
+      commentCount: stored.commentCount,
+      publishDate: Number.isNaN(publishDate.getTime()) ? undefined : publishDate,
+      duration: Math.trunc((stored.durationMs ?? track.durationMs ?? 0) / 1000),
+      hotComments: stored.hotComments.map((comment) => new VideoComment(comment)),
+    });
+  }
+
+  get formattedDuration(): string {
+    return formatSeconds(this.duration);
+  }
+}
+
+const text = v.nullish(v.pipe(v.unknown(), v.transform(String)));
+const count = v.nullish(v.pipe(v.number(), v.integer()), 0);
+
+const metadataSchema = v.object({
+  parentTitle: text,
+  title: text,
+  description: text,
+  thumbnailUrl: text,
+  ownerName: text,
+  artist: text,
+  ownerFace: text,
+  ownerId: count,
+  channelId: text,
+  viewCount: count,
+  likeCount: count,
+  coinCount: count,
+  favoriteCount: count,
+  shareCount: count,
+  danmakuCount: count,
+  commentCount: count,
+  publishDate: text,
+  durationMs: v.nullish(v.pipe(v.number(), v.integer())),
+  hotComments: v.nullish(
+    v.array(
+      v.object({
+        content: v.pipe(
+          text,
+          v.transform((value) => value ?? ''),
+        ),
+        memberName: v.pipe(
+          text,
+          v.transform((value) => value ?? ''),
+        ),
+        memberAvatar: v.pipe(
+          text,
+          v.transform((value) => value ?? ''),
+        ),
+        likeCount: count,
+      }),
+    ),
+    [],
+  ),
+});
+
+/** 0:59, 3:05, 1:00:00. */
+function formatSeconds(duration: number): string {
+  const hours = Math.floor(duration / 3600);
+  const minutes = Math.floor(duration / 60) % 60;
+  const seconds = String(duration % 60).padStart(2, '0');
+  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${seconds}` : `${minutes}:${seconds}`;
+}
