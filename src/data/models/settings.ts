@@ -1,3 +1,5 @@
+import { type InitialFields, setFields } from './initial-fields';
+
 export const themeModes = ['system', 'light', 'dark'] as const;
 export type ThemeMode = (typeof themeModes)[number];
 
@@ -45,8 +47,8 @@ export class SourceSettingsEntry {
   /** Requests for playback streams carry the login. */
   useAuthForPlay = false;
 
-  constructor(fields: Partial<SourceSettingsEntry> = {}) {
-    Object.assign(this, fields);
+  constructor(fields: InitialFields<SourceSettingsEntry> = {}) {
+    setFields<SourceSettingsEntry>(this, fields);
   }
 
   copy(): SourceSettingsEntry {
@@ -145,8 +147,8 @@ export class Settings {
   disabledHomeRankingSources = '';
   radioRefreshIntervalMinutes = 5;
 
-  constructor(fields: Partial<Settings> = {}) {
-    Object.assign(this, fields);
+  constructor(fields: InitialFields<Settings> = {}) {
+    setFields<Settings>(this, fields);
   }
 
   get themeMode(): ThemeMode {

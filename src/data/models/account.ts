@@ -1,0 +1,28 @@
+import { type InitialFields, setFields } from './initial-fields';
+import { unsavedId } from './stored-record';
+
+/** What is known of the login to one service. The credentials themselves are kept as secrets. */
+export class Account {
+  id = unsavedId;
+  /** "bilibili", "youtube" or "netease". */
+  platform: string;
+  userId: string | null = null;
+  userName: string | null = null;
+  avatarUrl: string | null = null;
+  isLoggedIn = false;
+  /** The last write of this record. */
+  lastRefreshed: Date | null = null;
+  loginAt: Date | null = null;
+  /** The person has the service's paid membership. */
+  isVip = false;
+
+  constructor(fields: InitialFields<Account, 'platform'>) {
+    this.platform = fields.platform;
+    setFields<Account>(this, fields);
+  }
+
+  toString(): string {
+    const { id, platform, userName, isLoggedIn } = this;
+    return `Account(id: ${id}, platform: ${platform}, userName: ${userName}, isLoggedIn: ${isLoggedIn})`;
+  }
+}

@@ -1,0 +1,49 @@
+import { type InitialFields, setFields } from './initial-fields';
+import { unsavedId } from './stored-record';
+import { Track } from './track';
+import { TrackKey } from './track-key';
+
+/** One play. It keeps what it shows, so that it outlives the track. */
+export class PlayHistory {
+  id = unsavedId;
+  sourceId: string;
+  /** "bilibili", "youtube" or "netease". */
+  sourceType: string;
+  /** The part of a multi-part video. */
+  cid: number | null = null;
+  title: string;
+  artist: string | null = null;
+  durationMs: number | null = null;
+  thumbnailUrl: string | null = null;
+  playedAt = new Date();
+
+  constructor(fields: InitialFields<PlayHistory, 'sourceId' | 'sourceType' | 'title'>) {
+    this.sourceId = fields.sourceId;
+    this.sourceType = fields.sourceType;
+    this.title = fields.title;
+    setFields<PlayHistory>(this, fields);
+  }
+
+  static fromTrack(track: Track, playedAt = new Date()): PlayHistory {
+    const { sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl } = track;
+    return new PlayHistory({ sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl, playedAt });
+  }
+
+  /** An unsaved track that plays the same again. */
+  toTrack(): Track {
+    const { sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl } = this;
+    return new Track({ sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl });
+  }
+
+  get trackKey(): string {
+    return TrackKey.of(this);
+  }
+
+  get formattedDuration(): string {
+    return this.toTrack().formattedDuration;
+  }
+
+  toString(): string {
+    return `PlayHistory(title: ${this.title}, artist: ${this.artist}, playedAt: ${this.playedAt.toISOString()})`;
+  }
+}
