@@ -3,6 +3,7 @@ import type { Databases } from './database';
 import type { Files } from './files';
 import type { Http } from './http';
 import type { Media } from './media';
+import type { Page } from './page';
 import type { Secrets } from './secrets';
 import type { System } from './system';
 import type { Workers } from './workers';
@@ -21,4 +22,5 @@ export interface HostPlatform {
 /** Everything that the application asks of the machine. */
 export interface Platform extends HostPlatform {
   readonly clock: Clock;
+  readonly page: Page;
 }

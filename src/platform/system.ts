@@ -17,8 +17,6 @@ export interface FolderListing {
 
 export interface System {
   information(): Promise<SystemInformation>;
-  /** BCP 47 tags, the preferred one first. */
-  preferredLanguages(): Promise<string[]>;
   residentMemoryBytes(): Promise<number>;
   /** The addresses of a host name; fails when there are none or the time is over. */
   lookUpHost(name: string, timeoutMs: number): Promise<string[]>;

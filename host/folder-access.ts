@@ -1,0 +1,49 @@
+import { readFileSync } from 'node:fs';
+import { isAbsolute, join, relative, resolve } from 'node:path';
+import { writeWhole } from './write-whole';
+
+/** The folders in which the page may read and write: QOR's own and those that the person picked. */
+export class FolderAccess {
+  readonly #own: string;
+  readonly #listPath: string;
+  readonly #granted: Set<string>;
+
+  constructor(dataFolder: string) {
+    this.#own = dataFolder;
+    this.#listPath = join(dataFolder, 'granted-folders.json');
+    this.#granted = new Set(readList(this.#listPath));
+  }
+
+  async grant(path: string): Promise<void> {
+    const granted = resolve(path);
+    if (this.allows(granted)) return;
+    this.#granted.add(granted);
+    await writeWhole(this.#listPath, JSON.stringify([...this.#granted]));
+  }
+
+  allows(path: string): boolean {
+    return isAbsolute(path) && [this.#own, ...this.#granted].some((folder) => isWithin(folder, path));
+  }
+
+  /** The path in its plain form; fails when it lies elsewhere. */
+  check(path: string): string {
+    if (this.allows(path)) return resolve(path);
+    const message = `EACCES: QOR may not use this path, '${path}'`;
+    throw Object.assign(new Error(message), { code: 'EACCES', path });
+  }
+}
+
+function isWithin(folder: string, path: string): boolean {
+  const way = relative(folder, path);
+  return way === '' || !(way.startsWith('..') || isAbsolute(way));
+}
+
+function readList(path: string): string[] {
+  try {
+    const list: unknown = JSON.parse(readFileSync(path, 'utf8'));
+    return Array.isArray(list) ? list.filter((item) => typeof item === 'string') : [];
+  } catch {
+    // Absent until the first folder is picked; after damage the person picks again.
+    return [];
+  }
+}

@@ -1,0 +1,13 @@
+import { lstat, readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { JobContext } from './job';
+
+/** The bytes of all files below a folder. */
+export async function folderSize(folder: unknown, { signal }: JobContext): Promise<number> {
+  let total = 0;
+  for (const entry of await readdir(String(folder), { withFileTypes: true, recursive: true })) {
+    signal.throwIfAborted();
+    if (entry.isFile()) total += (await lstat(join(entry.parentPath, entry.name))).size;
+  }
+  return total;
+}

@@ -1,0 +1,24 @@
+import { spawn } from 'node:child_process';
+
+/** Hands a web address to the person's browser, never through a shell. */
+export function openLink(address: string): void {
+  const url = new URL(address);
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
+    throw new Error('Only http and https addresses can be opened');
+  }
+  const [command, ...parameters] = openerOf(process.platform);
+  const opener = spawn(command, [...parameters, url.href], { detached: true, stdio: 'ignore' });
+  opener.on('error', () => {});
+  opener.unref();
+}
+
+function openerOf(platform: NodeJS.Platform): [string, ...string[]] {
+  switch (platform) {
+    case 'win32':
+      return ['rundll32', 'url.dll,FileProtocolHandler'];
+    case 'darwin':
+      return ['open'];
+    default:
+      return ['xdg-open'];
+  }
+}

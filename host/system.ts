@@ -1,0 +1,98 @@
+import { Resolver } from 'node:dns/promises';
+import { readdir } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import { dirname, resolve, sep } from 'node:path';
+import { RpcTarget } from 'capnweb';
+import type { Subscription } from '../src/platform/subscription';
+import type { FolderListing, System, SystemInformation } from '../src/platform/system';
+import type { FolderAccess } from './folder-access';
+import { openLink } from './open-link';
+import { PageListener } from './page-listener';
+
+export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
+
+export interface SystemOptions {
+  readonly platform: string;
+  readonly version: string;
+  readonly access: FolderAccess;
+  readonly lookUpHost?: LookUpHost | undefined;
+  /** Calls back when another start of QOR asks for the window. */
+  onActivate(callback: () => void): () => void;
+}
+
+export class HostSystem extends RpcTarget implements System {
+  readonly #options: SystemOptions;
+
+  constructor(options: SystemOptions) {
+    super();
+    this.#options = options;
+  }
+
+  async information(): Promise<SystemInformation> {
+    const { platform, version } = this.#options;
+    return { platform, version, pathSeparator: sep };
+  }
+
+  async residentMemoryBytes(): Promise<number> {
+    return process.memoryUsage.rss();
+  }
+
+  lookUpHost(name: string, timeoutMs: number): Promise<string[]> {
+    return (this.#options.lookUpHost ?? lookUpHost)(name, timeoutMs);
+  }
+
+  async openLink(url: string): Promise<void> {
+    openLink(url);
+  }
+
+  async browse(path = homedir()): Promise<FolderListing> {
+    const folder = resolve(path);
+    const entries = (await readdir(folder, { withFileTypes: true })).filter((entry) => !entry.name.startsWith('.'));
+    const names = (kept: typeof entries) => kept.map((entry) => entry.name).sort((a, b) => a.localeCompare(b));
+    return {
+      path: folder,
+      parent: dirname(folder) === folder ? null : dirname(folder),
+      folders: names(entries.filter((entry) => entry.isDirectory())),
+      files: names(entries.filter((entry) => entry.isFile())),
+    };
+  }
+
+  grantAccess(path: string): Promise<void> {
+    return this.#options.access.grant(path);
+  }
+
+  async onActivate(callback: () => void): Promise<Subscription> {
+    const listener = new PageListener<void>(callback);
+    return new Ending(
+      this.#options.onActivate(() => listener.send()),
+      listener,
+    );
+  }
+}
+
+class Ending extends RpcTarget implements Subscription {
+  readonly #stop: () => void;
+  readonly #listener: PageListener<void>;
+
+  constructor(stop: () => void, listener: PageListener<void>) {
+    super();
+    this.#stop = stop;
+    this.#listener = listener;
+  }
+
+  [Symbol.dispose](): void {
+    this.#stop();
+    this.#listener[Symbol.dispose]();
+  }
+}
+
+/** Asks the name servers themselves: the system's own look-up can't be cancelled and blocks a thread. */
+async function lookUpHost(name: string, timeoutMs: number): Promise<string[]> {
+  const resolver = new Resolver({ timeout: timeoutMs, tries: 1 });
+  const timer = setTimeout(() => resolver.cancel(), timeoutMs);
+  try {
+    return await Promise.any([resolver.resolve4(name), resolver.resolve6(name)]);
+  } finally {
+    clearTimeout(timer);
+  }
+}

@@ -1,0 +1,113 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { RpcSession, type RpcTransport } from 'capnweb';
+import { BRIDGE_LIMITS, reachHost } from '../src/platform/bridge';
+import type { Clock } from '../src/platform/clock';
+import { ManualClock } from '../src/platform/manual-clock';
+import type { Page } from '../src/platform/page';
+import type { Platform } from '../src/platform/platform';
+import { createFolders } from './folders';
+import { Machine } from './host-platform';
+import type { RewriteUrl } from './outgoing';
+
+export interface TestPlatform {
+  readonly platform: Platform;
+  readonly folder: string;
+  /** As if the page had vanished. */
+  disconnect(): void;
+  close(): Promise<void>;
+}
+
+export interface TestPlatformOptions {
+  readonly clock?: Clock;
+  readonly rewriteUrl?: RewriteUrl;
+  /** Kept at the end; a temporary one that goes when absent. */
+  readonly folder?: string;
+}
+
+/** The real host classes on a folder of their own, behind the real encoding of the bridge. */
+export async function openTestPlatform(options: TestPlatformOptions = {}): Promise<TestPlatform> {
+  const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'qor-test-')));
+  const machine = new Machine({
+    folders: createFolders(folder),
+    platform: process.platform,
+    version: '0.0.0',
+    loadSecretKey: async () => Buffer.alloc(32, 7),
+    jobThreadFile: new URL('../dist/host/job-thread.js', import.meta.url),
+    onActivate: () => () => {},
+    rewriteUrl: options.rewriteUrl,
+    lookUpHost: async () => ['127.0.0.1'],
+  });
+  const mediaServer = createServer((request, response) => {
+    void machine.media.serve((request.url ?? '').slice(1), request, response);
+  });
+  await new Promise<void>((resolve) => mediaServer.listen(0, '127.0.0.1', resolve));
+  const { port } = mediaServer.address() as AddressInfo;
+
+  const [pageEnd, hostEnd] = connectedPair();
+  new RpcSession(hostEnd, machine.lend(`http://127.0.0.1:${port}/`), { limits: BRIDGE_LIMITS });
+  const host = await reachHost(pageEnd);
+  const disconnect = () => {
+    hostEnd.abort();
+    pageEnd.abort();
+  };
+  return {
+    platform: { ...host, clock: options.clock ?? new ManualClock(), page: quietPage },
+    folder,
+    disconnect,
+    async close() {
+      disconnect();
+      mediaServer.closeAllConnections();
+      await new Promise((resolve) => mediaServer.close(resolve));
+      if (!options.folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+const quietPage: Page = {
+  languages: () => ['en'],
+  onLanguagesChange: () => () => {},
+  isVisible: () => true,
+  onVisibilityChange: () => () => {},
+};
+
+class PairEnd implements RpcTransport {
+  readonly #arrived: string[] = [];
+  #waiting: { resolve(message: string): void; reject(error: Error): void } | undefined;
+  #isOpen = true;
+  other: PairEnd | undefined;
+
+  send(message: string): void {
+    if (this.other) this.other.#take(message);
+  }
+
+  receive(): Promise<string> {
+    const next = this.#arrived.shift();
+    if (next !== undefined) return Promise.resolve(next);
+    if (!this.#isOpen) return Promise.reject(new Error('The page has gone'));
+    return new Promise((resolve, reject) => {
+      this.#waiting = { resolve, reject };
+    });
+  }
+
+  abort(): void {
+    this.#isOpen = false;
+    this.#waiting?.reject(new Error('The page has gone'));
+  }
+
+  #take(message: string): void {
+    const waiting = this.#waiting;
+    this.#waiting = undefined;
+    if (waiting) waiting.resolve(message);
+    else this.#arrived.push(message);
+  }
+}
+
+function connectedPair(): [PairEnd, PairEnd] {
+  const ends: [PairEnd, PairEnd] = [new PairEnd(), new PairEnd()];
+  [ends[0].other, ends[1].other] = [ends[1], ends[0]];
+  return ends;
+}

@@ -1,0 +1,24 @@
+import { type AnyRpcTransport, RpcSession } from 'capnweb';
+import type { HostPlatform } from './platform';
+
+/** Long lists travel in one call: a library's rows may take tens of megabytes. */
+export const BRIDGE_LIMITS = { maxMessageSize: 512 * 1024 * 1024 };
+
+/**
+ * The host's objects behind a connection. They look like the real ones: the connection copies arguments and
+ * results, passes callbacks and returned objects by reference, and gives errors back with their own fields.
+ */
+export async function reachHost(transport: AnyRpcTransport): Promise<HostPlatform> {
+  const session = new RpcSession(transport, undefined, { limits: BRIDGE_LIMITS });
+  const root = session.getRemoteMain() as unknown as { [Part in keyof HostPlatform]: Promise<HostPlatform[Part]> };
+  const [files, databases, http, media, secrets, workers, system] = await Promise.all([
+    root.files,
+    root.databases,
+    root.http,
+    root.media,
+    root.secrets,
+    root.workers,
+    root.system,
+  ]);
+  return { files, databases, http, media, secrets, workers, system };
+}
