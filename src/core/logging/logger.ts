@@ -1,0 +1,26 @@
+import { appLogger } from './app-logger';
+
+/** Logs under the name of a class or a part of the application. */
+export class Logger {
+  readonly #tag: string;
+
+  constructor(tag: string) {
+    this.#tag = tag;
+  }
+
+  debug(message: string): void {
+    appLogger.log('debug', this.#tag, message);
+  }
+
+  info(message: string): void {
+    appLogger.log('info', this.#tag, message);
+  }
+
+  warning(message: string): void {
+    appLogger.log('warning', this.#tag, message);
+  }
+
+  error(message: string, error?: unknown): void {
+    appLogger.log('error', this.#tag, message, error);
+  }
+}
