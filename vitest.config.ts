@@ -6,6 +6,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
+          setupFiles: ['src/i18n/load-english.ts'],
           include: ['{src,host,stand-in}/**/*.test.{ts,tsx}'],
           testTimeout: 20_000,
         },

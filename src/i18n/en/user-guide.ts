@@ -1,0 +1,148 @@
+import type { Texts } from '../zh-cn';
+
+export const userGuide: Texts['userGuide'] = {
+  quickStart: {
+    title: 'Quick Start',
+    importPlaylist: 'Import Playlist',
+    importPlaylistDesc:
+      'Tap import at top-right of Library. Supports Bilibili, YouTube, Netease, QQ Music, and Spotify playlist links',
+    addToQueue: 'Add to Queue',
+    addToQueueDesc: 'Open a playlist and tap "Add All" to add songs to the play queue',
+    startPlayback: 'Start Playing',
+    startPlaybackDesc: 'Tap any song to play, or use the bottom player controls',
+  },
+  externalImport: {
+    title: 'External Playlist Import',
+    platforms: 'Supported Platforms',
+    platformsDesc: 'Bilibili, YouTube, and Netease import directly; QQ Music and Spotify are matched through search',
+    smartMatch: 'Smart Matching',
+    smartMatchDesc: 'Automatically search and match songs on Bilibili/YouTube',
+    preview: 'Preview & Adjust',
+    previewDesc: 'Preview match results before importing, manually select alternatives or exclude songs',
+  },
+  playbackControl: {
+    title: 'Playback Controls',
+    shuffle: 'Shuffle',
+    shuffleDesc: 'Tap shuffle button to randomize play order',
+    loopMode: 'Loop Mode',
+    loopModeDesc: 'List loop, single loop, or no loop',
+    speed: 'Playback Speed',
+    speedDesc: 'Adjust playback speed in fullscreen player',
+    positionMemory: 'Position Memory',
+    positionMemoryDesc: 'Long videos (>10 min) automatically save position, resume on next play',
+    tempPlay: 'Temporary Play',
+    tempPlayDesc: 'Tap a song in search/playlist to play temporarily, auto-restores original queue when done',
+  },
+  search: {
+    title: 'Search',
+    sources: 'Supported Sources',
+    sourcesDesc: 'Search Bilibili, YouTube, or Netease individually, or use All for mixed results',
+    sortFilter: 'Sort & Filter',
+    sortFilterDesc: 'Sort by relevance, views, date, or comments',
+    liveFilter: 'Live Room Filter',
+    liveFilterDesc: 'Bilibili search supports filtering live rooms (all/offline/online)',
+    multiP: 'Multi-Part Expand',
+    multiPDesc: 'Multi-part videos auto-detected, expand to view parts',
+  },
+  liveRadio: {
+    title: 'Live & Radio',
+    biliLive: 'Bilibili Live',
+    biliLiveDesc: 'Search live rooms, listen to live audio',
+    autoRefresh: 'Auto Refresh',
+    autoRefreshDesc: 'Automatically refreshes when stream URL expires, maintains continuous playback',
+  },
+  download: {
+    title: 'Download Music',
+    setPath: 'Set Download Path',
+    setPathDesc: 'Configure download directory in Settings → Storage',
+    downloadSong: 'Download Songs',
+    downloadSongDesc: 'Tap "Download All" in playlist detail or download individual songs from menu',
+    offline: 'Offline Playback',
+    offlineDesc: 'Browse and play downloaded songs by playlist in "Downloaded"',
+  },
+  explore: {
+    title: 'Explore',
+    ranking: 'Trending Charts',
+    rankingDesc: 'View Bilibili, YouTube, and Netease music trending charts',
+    autoUpdate: 'Auto Update',
+    autoUpdateDesc: 'Charts refresh hourly in background, instant access with no wait',
+    homeSources: 'Home sources',
+    homeSourcesDesc: 'Choose and order Home ranking sources in Settings → Home ranking sources',
+  },
+  history: {
+    title: 'Play History',
+    timeline: 'Timeline',
+    timelineDesc: 'View all play records in chronological order',
+    stats: 'Statistics',
+    statsDesc: 'View play count and other statistics',
+    filter: 'Filter & Sort',
+    filterDesc: 'Filter and sort to quickly find songs',
+  },
+  audioSettingsGuide: {
+    title: 'Audio Settings',
+    qualityLevel: 'Quality Level',
+    qualityLevelDesc: 'High/Medium/Low, applies to all sources',
+    formatPriority: 'Format Priority',
+    formatPriorityDesc: 'Choose Opus or AAC format for YouTube',
+    streamPriority: 'Stream Type Priority',
+    streamPriorityDesc: 'Audio-only (saves data) or muxed (more compatible)',
+  },
+  ytMix: {
+    dynamicPlaylist: 'Dynamic Playlist',
+    dynamicPlaylistDesc: 'Import YouTube Mix/Radio playlists, automatically loads more songs',
+    infinitePlay: 'Infinite Playback',
+    infinitePlayDesc: 'Automatically fetches new songs when approaching queue end',
+  },
+  appUpdate: {
+    title: 'App Updates',
+    checkUpdate: 'Check for Updates',
+    checkUpdateDesc: 'Settings → About → Check for Updates, fetches latest version from GitHub',
+    autoInstall: 'Auto Install',
+    autoInstallDesc: 'Android auto-installs APK after download, Windows auto-replaces on update',
+  },
+  tips: {
+    youtubeMixShortcut: 'YouTube Mix shortcut',
+    youtubeMixShortcutDesc:
+      'Enter mix:<YouTube video id> in playlist import, for example mix:dvgZkm1xWPE, to create a YouTube Mix playlist',
+    authImport: 'Use login state for private content',
+    authImportDesc:
+      'When importing Bilibili, YouTube, or Netease playlists, signed-in accounts can enable "Use login state to import"',
+    importAutoRefresh: 'Auto-refresh imported playlists',
+    importAutoRefreshDesc:
+      'Edit an imported playlist to set a refresh interval for remote playlists that keep changing',
+    audioSettingsDesc:
+      'Audio Quality lets you choose quality level, YouTube format priority, and audio-only vs muxed stream priority',
+    authForPlay: 'Playback can use login state',
+    authForPlayDesc:
+      'Audio settings can let stream resolution use platform login credentials for content that needs sign-in or membership access',
+    queueNowPlayingJump: 'Queue quick jump',
+    queueNowPlayingJumpDesc: 'On the Queue page, tap the "Now playing #N" banner to jump to the current track',
+    lyricsTitle: 'Lyrics & Desktop Lyrics',
+    autoLyrics: 'Auto-match lyrics',
+    autoLyricsDesc:
+      'Playback can search lyrics automatically; settings also control whether plain unsynced lyrics are accepted',
+    lyricsOffsetShortcut: 'Right-click lyrics offset',
+    lyricsOffsetShortcutDesc:
+      'Right-click a synced lyrics line to calibrate offset against the current playback position; use offset controls for fine tuning',
+    lyricsSources: 'Lyrics sources can be ordered',
+    lyricsSourcesDesc: 'Lyrics matching supports Netease, QQ Music, and lrclib, with draggable source priority',
+    lyricsAi: 'AI lyrics matching',
+    lyricsAiDesc: 'After setting an API endpoint, AI can parse video titles or help choose from candidate lyrics',
+    desktopLyrics: 'Desktop lyrics window',
+    desktopLyricsDesc:
+      'Desktop can open a separate lyrics window with pin, transparent, single-line/full, offset, and style controls',
+    downloadSync: 'Sync local files after download',
+    downloadSyncDesc:
+      'The Downloaded page can rescan the download folder and reconnect files that were moved manually or already exist',
+    backup: 'Data backup and restore',
+    backupDesc:
+      'Settings can export/import playlists, play history, search history, radio stations, lyrics matches, and settings',
+    desktopAndMaintenanceTitle: 'Desktop & Maintenance',
+    desktopHotkeys: 'Global hotkeys',
+    desktopHotkeysDesc:
+      'On Windows, configure play/pause, previous, next, volume, mute, and show/hide window shortcuts',
+    trayStartup: 'Tray and startup',
+    trayStartupDesc: 'Desktop can minimize to tray on close, and can launch normally or minimized at startup',
+    historyDesc: 'Play History includes timeline, statistics, filters, and sorting for finding previously played items',
+  },
+};

@@ -1,0 +1,34 @@
+export type AppLocale = 'zhCn' | 'en' | 'zhTw';
+
+/** BCP 47 tags, the base locale first. */
+export const languageTags: Readonly<Record<AppLocale, string>> = { zhCn: 'zh-CN', en: 'en', zhTw: 'zh-TW' };
+
+export const appLocales: readonly AppLocale[] = ['zhCn', 'en', 'zhTw'];
+
+/** The locale for somebody who prefers these languages, the preferred one first. */
+export function localeForLanguages(tags: readonly string[]): AppLocale {
+  for (const tag of tags) {
+    const locale = localeForTag(tag);
+    // The base locale also answers for a language that QOR doesn't speak. Then the next preference counts.
+    if (locale !== 'zhCn' || /^zh\b/.test(tag)) return locale;
+  }
+  return 'zhCn';
+}
+
+function localeForTag(tag: string): AppLocale {
+  const parts = /^([a-z]{2,3})(?:[-_][A-Za-z]{4})?(?:[-_]([A-Z]{2}|\d{3}))?$/.exec(tag);
+  if (!parts) return 'zhCn';
+  const [, language, country] = parts;
+  const sameLanguage = appLocales.filter((locale) => languageOf(locale) === language);
+  if (sameLanguage.length === 1 && sameLanguage[0]) return sameLanguage[0];
+  const candidates = sameLanguage.length > 0 ? sameLanguage : appLocales;
+  return candidates.find((locale) => countryOf(locale) === country) ?? 'zhCn';
+}
+
+function languageOf(locale: AppLocale): string | undefined {
+  return languageTags[locale].split('-')[0];
+}
+
+function countryOf(locale: AppLocale): string | undefined {
+  return languageTags[locale].split('-')[1];
+}

@@ -1,0 +1,68 @@
+import { EventStream, type Stream } from '../state/stream';
+import { type AppLocale, localeForLanguages } from './locale';
+import type { Values } from './values';
+import type { Texts } from './zh-cn';
+
+/** Each locale is loaded when it is first needed. */
+const catalogs: Readonly<Record<AppLocale, () => Promise<{ readonly texts: Texts }>>> = {
+  zhCn: () => import('./zh-cn'),
+  en: () => import('./en'),
+  zhTw: () => import('./zh-tw'),
+};
+
+/** The texts in the language of the moment, for code outside views. Views call `useTexts()`. */
+export let t: Texts;
+export let currentLocale: AppLocale;
+
+const changes = new EventStream<AppLocale>();
+export const localeChanges: Stream<AppLocale> = changes;
+
+let followsDevice = false;
+let latestChoice = 0;
+
+/** Resolves when `t` speaks the language. From then on a change of the device's languages counts for nothing. */
+export async function setLocale(locale: AppLocale): Promise<void> {
+  followsDevice = false;
+  await show(locale);
+}
+
+/** Speaks the device's language, now and whenever it changes. Called at start-up, before anything reads a text. */
+export async function followDeviceLocale(): Promise<void> {
+  followsDevice = true;
+  window.addEventListener('languagechange', onDeviceChange);
+  await show(localeForLanguages(navigator.languages));
+}
+
+function onDeviceChange(): void {
+  if (followsDevice) void show(localeForLanguages(navigator.languages));
+}
+
+async function show(locale: AppLocale): Promise<void> {
+  latestChoice += 1;
+  const choice = latestChoice;
+  const { texts } = await catalogs[locale]();
+  if (choice !== latestChoice) return;
+  t = texts;
+  currentLocale = locale;
+  changes.emit(locale);
+}
+
+/** Fills a text in; takes the values by name. */
+export type Template = (values: Values<string>) => string;
+
+/**
+ * The text or the template at a dotted path such as "importPlatform.bilibili", for keys that are only known at run
+ * time. Undefined for a section and for what is no key.
+ */
+export function textAt(keyPath: string): string | Template | undefined {
+  let found: unknown = t;
+  for (const key of keyPath.split('.')) {
+    if (!isSection(found) || !Object.hasOwn(found, key)) return undefined;
+    found = found[key];
+  }
+  return isSection(found) ? undefined : (found as string | Template);
+}
+
+function isSection(value: unknown): value is Readonly<Record<string, unknown>> {
+  return typeof value === 'object';
+}
