@@ -1,0 +1,23 @@
+export type SourceErrorKind =
+  | 'network'
+  | 'timeout'
+  | 'rateLimited'
+  | 'unavailable'
+  | 'permissionDenied'
+  | 'loginRequired'
+  | 'geoRestricted'
+  | 'vipRequired'
+  | 'unknown';
+
+/** What a music service's failure tells; every source's exception implements it. */
+export interface SourceFailure extends Error {
+  readonly kind: SourceErrorKind;
+  /** A word such as "rate_limited". */
+  readonly code: string;
+  /** "bilibili", "youtube" or "netease". */
+  readonly sourceType: string;
+}
+
+export function isSourceFailure(error: unknown): error is SourceFailure {
+  return error instanceof Error && 'kind' in error && 'code' in error && 'sourceType' in error;
+}
