@@ -64,7 +64,7 @@ export type Properties<T, Name extends keyof T> = { readonly [K in Name]: Proper
 /** A record inside another. */
 export function embedded<T>(
   create: (fields: Pick<T, FieldName<T>>) => T,
-  properties: Properties<T, FieldName<T> & string>,
+  properties: Properties<T, FieldName<T>>,
 ): Property<T> {
   return {
     toJson: (value) => propertiesToJson(properties, value),

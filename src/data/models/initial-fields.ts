@@ -7,15 +7,17 @@ export type FieldName<T> = {
     : Equal<{ [P in K]: T[K] }, { -readonly [P in K]: T[K] }> extends true
       ? K
       : never;
-}[keyof T];
+}[keyof T] &
+  string;
 
 /** What a record is made with: the fields that have no default, and any others. */
 export type InitialFields<T, Required extends FieldName<T> = never> = Pick<T, Required> &
   Partial<Pick<T, FieldName<T>>>;
 
 /** Sets what was given; a field that is missing or undefined keeps its default. */
-export function setFields(record: object, fields: object): void {
-  for (const [name, value] of Object.entries(fields)) {
-    if (value !== undefined) Reflect.set(record, name, value);
+export function setFields<T extends object>(record: T, fields: Partial<T>): void {
+  for (const name in fields) {
+    const value = fields[name];
+    if (value !== undefined) record[name] = value;
   }
 }

@@ -26,7 +26,7 @@ export class LiveRoom {
   status: LiveStatus = 'offline';
 
   constructor(fields: InitialFields<LiveRoom>) {
-    setFields(this, fields);
+    setFields<LiveRoom>(this, fields);
   }
 
   /** From an entry of the search for rooms. Fails when a value is not of its kind. */
@@ -65,7 +65,7 @@ export class LiveSearchResult {
   hasMore = false;
 
   constructor(fields: InitialFields<LiveSearchResult>) {
-    setFields(this, fields);
+    setFields<LiveSearchResult>(this, fields);
   }
 
   /** Both results' rooms, each once: the live copy, with a title if either has one. */

@@ -10,7 +10,7 @@ export class PlaylistDownloadInfo {
   downloadPath = '';
 
   constructor(fields: InitialFields<PlaylistDownloadInfo> = {}) {
-    setFields(this, fields);
+    setFields<PlaylistDownloadInfo>(this, fields);
   }
 
   get isDownloaded(): boolean {

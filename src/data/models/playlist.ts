@@ -32,7 +32,7 @@ export class Playlist {
 
   constructor(fields: InitialFields<Playlist, 'name'>) {
     this.name = fields.name;
-    setFields(this, fields);
+    setFields<Playlist>(this, fields);
   }
 
   get isImported(): boolean {

@@ -45,7 +45,7 @@ export class Track {
     this.sourceId = fields.sourceId;
     this.sourceType = fields.sourceType;
     this.title = fields.title;
-    setFields(this, fields);
+    setFields<Track>(this, fields);
   }
 
   get sourcePageKey(): string {

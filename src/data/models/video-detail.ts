@@ -12,7 +12,7 @@ export class VideoComment {
   likeCount = 0;
 
   constructor(fields: InitialFields<VideoComment>) {
-    setFields(this, fields);
+    setFields<VideoComment>(this, fields);
   }
 }
 
@@ -83,7 +83,7 @@ export class VideoDetail {
   hotComments: VideoComment[] = [];
 
   constructor(fields: InitialFields<VideoDetail>) {
-    setFields(this, fields);
+    setFields<VideoDetail>(this, fields);
   }
 
   /** From the metadata file of a downloaded track. Fails when a value is not of its kind. */
