@@ -11,6 +11,7 @@ import type { Page } from '../src/platform/page';
 import type { Platform } from '../src/platform/platform';
 import { createFolders } from './folders';
 import { Machine } from './host-platform';
+import { MessageQueue } from './message-queue';
 import type { RewriteUrl } from './outgoing';
 
 export interface TestPlatform {
@@ -75,34 +76,19 @@ const quietPage: Page = {
 };
 
 class PairEnd implements RpcTransport {
-  readonly #arrived: string[] = [];
-  #waiting: { resolve(message: string): void; reject(error: Error): void } | undefined;
-  #isOpen = true;
+  readonly messages = new MessageQueue();
   other: PairEnd | undefined;
 
   send(message: string): void {
-    if (this.other) this.other.#take(message);
+    this.other?.messages.push(message);
   }
 
   receive(): Promise<string> {
-    const next = this.#arrived.shift();
-    if (next !== undefined) return Promise.resolve(next);
-    if (!this.#isOpen) return Promise.reject(new Error('The page has gone'));
-    return new Promise((resolve, reject) => {
-      this.#waiting = { resolve, reject };
-    });
+    return this.messages.next();
   }
 
   abort(): void {
-    this.#isOpen = false;
-    this.#waiting?.reject(new Error('The page has gone'));
-  }
-
-  #take(message: string): void {
-    const waiting = this.#waiting;
-    this.#waiting = undefined;
-    if (waiting) waiting.resolve(message);
-    else this.#arrived.push(message);
+    this.messages.end(new Error('The page has gone'));
   }
 }
 

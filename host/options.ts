@@ -1,0 +1,36 @@
+import { resolve } from 'node:path';
+import { parseArgs } from 'node:util';
+import { defaultDataFolder } from './folders';
+
+export const HELP = `QOR, a music player for Bilibili, YouTube and NetEase Cloud Music
+
+  npm start -- [options]
+
+  --data DIR    keep everything in DIR
+                (else: ${defaultDataFolder()})
+  --no-window   open no window, only print the address
+  --help        show this text
+`;
+
+export interface StartOptions {
+  readonly dataFolder: string;
+  readonly opensWindow: boolean;
+  readonly asksHelp: boolean;
+}
+
+/** Fails with a text for the person when an option is unknown. */
+export function parseOptions(parameters: readonly string[]): StartOptions {
+  const { values } = parseArgs({
+    args: [...parameters],
+    options: {
+      data: { type: 'string' },
+      'no-window': { type: 'boolean', default: false },
+      help: { type: 'boolean', short: 'h', default: false },
+    },
+  });
+  return {
+    dataFolder: resolve(values.data ?? defaultDataFolder()),
+    opensWindow: !values['no-window'],
+    asksHelp: values.help,
+  };
+}

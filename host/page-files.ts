@@ -1,0 +1,75 @@
+import { randomBytes } from 'node:crypto';
+import { readFile } from 'node:fs/promises';
+import type { ServerResponse } from 'node:http';
+import { extname, join, normalize } from 'node:path';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+  '.ico': 'image/x-icon',
+  '.woff2': 'font/woff2',
+  '.webmanifest': 'application/manifest+json',
+};
+
+/** The built page. Every path without a file is a view of the page, which finds its way itself. */
+export class PageFiles {
+  readonly #folder: string;
+
+  constructor(folder: string) {
+    this.#folder = folder;
+  }
+
+  async serve(path: string, response: ServerResponse): Promise<void> {
+    const type = TYPES[extname(path)];
+    if (type && path !== '/index.html') {
+      const isHashed = path.startsWith('/assets/');
+      await this.#send(path, response, {
+        'content-type': type,
+        'cache-control': isHashed ? 'private, max-age=31536000, immutable' : 'no-cache',
+      });
+      return;
+    }
+    await this.#sendPage(response);
+  }
+
+  async #sendPage(response: ServerResponse): Promise<void> {
+    const nonce = randomBytes(16).toString('base64');
+    const html = (await readFile(join(this.#folder, 'index.html'), 'utf8')).replaceAll('NONCE', nonce);
+    response.writeHead(200, {
+      'content-type': 'text/html; charset=utf-8',
+      'cache-control': 'no-store',
+      'content-security-policy': contentPolicy(nonce),
+    });
+    response.end(html);
+  }
+
+  async #send(path: string, response: ServerResponse, headers: Record<string, string>): Promise<void> {
+    try {
+      const bytes = await readFile(join(this.#folder, normalize(path)));
+      response.writeHead(200, { ...headers, 'content-length': bytes.length }).end(bytes);
+    } catch {
+      response.writeHead(404).end();
+    }
+  }
+}
+
+function contentPolicy(nonce: string): string {
+  return [
+    "default-src 'none'",
+    "script-src 'self'",
+    `style-src 'self' 'nonce-${nonce}'`,
+    "style-src-attr 'unsafe-inline'",
+    "img-src 'self' blob: data:",
+    "media-src 'self' blob:",
+    "font-src 'self'",
+    "connect-src 'self'",
+    "worker-src 'self' blob:",
+    "manifest-src 'self'",
+    "base-uri 'none'",
+    "form-action 'none'",
+    "frame-ancestors 'none'",
+  ].join('; ');
+}

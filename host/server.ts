@@ -1,0 +1,97 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { RpcSession } from 'capnweb';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { BRIDGE_LIMITS } from '../src/platform/bridge';
+import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../src/platform/window-seat';
+import { Guard } from './guard';
+import type { Machine } from './host-platform';
+import { PageFiles } from './page-files';
+import { SocketTransport } from './socket-transport';
+
+const MEDIA_PATH = '/media/';
+
+export interface HostServerOptions {
+  readonly machine: Machine;
+  readonly pageFolder: string;
+  /** The main window came or went. */
+  readonly onPresence?: (isPresent: boolean) => void;
+}
+
+/** Serves the page, its media and its bridge on the loopback interface. */
+export class HostServer {
+  readonly guard: Guard;
+  readonly #http: Server;
+  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: BRIDGE_LIMITS.maxMessageSize });
+  readonly #options: HostServerOptions;
+  readonly #pageFiles: PageFiles;
+  /** The one main window. */
+  #seat: WebSocket | undefined;
+
+  static async start(options: HostServerOptions): Promise<HostServer> {
+    const http = createServer();
+    await new Promise<void>((resolve, reject) => http.once('error', reject).listen(0, '127.0.0.1', resolve));
+    return new HostServer(http, options);
+  }
+
+  private constructor(http: Server, options: HostServerOptions) {
+    this.#http = http;
+    this.#options = options;
+    this.#pageFiles = new PageFiles(options.pageFolder);
+    this.guard = new Guard((http.address() as AddressInfo).port);
+    http.on('request', (request, response) => void this.#answer(request, response));
+    http.on('upgrade', (request, socket, head) => {
+      const { pathname, searchParams } = new URL(request.url ?? '/', this.guard.origin);
+      if (pathname !== BRIDGE_PATH || !this.guard.allowsSocket(request)) {
+        socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+        return;
+      }
+      this.#sockets.handleUpgrade(request, socket, head, (page) => this.#seatPage(page, searchParams.has(TAKE_OVER)));
+    });
+  }
+
+  async close(): Promise<void> {
+    for (const socket of this.#sockets.clients) socket.terminate();
+    this.#http.closeAllConnections();
+    await new Promise((resolve) => this.#http.close(resolve));
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader('cross-origin-resource-policy', 'same-origin');
+    response.setHeader('x-content-type-options', 'nosniff');
+    response.setHeader('referrer-policy', 'no-referrer');
+    const cookie = this.guard.admit(request);
+    if (cookie) {
+      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
+      return;
+    }
+    if (!this.guard.allows(request)) {
+      response.writeHead(403, { 'content-type': 'text/plain' }).end('Start QOR to open its window.');
+      return;
+    }
+    const { pathname } = new URL(request.url ?? '/', this.guard.origin);
+    if (pathname.startsWith(MEDIA_PATH)) {
+      await this.#options.machine.media.serve(pathname.slice(MEDIA_PATH.length), request, response);
+    } else {
+      await this.#pageFiles.serve(decodeURIComponent(pathname), response);
+    }
+  }
+
+  #seatPage(page: WebSocket, takesOver: boolean): void {
+    if (this.#seat && !takesOver) {
+      page.close(SEAT_TAKEN);
+      return;
+    }
+    this.#seat?.close(SEAT_LOST);
+    this.#seat = page;
+    const platform = this.#options.machine.lend(this.guard.origin + MEDIA_PATH);
+    page.once('close', () => {
+      platform[Symbol.dispose]();
+      if (this.#seat !== page) return;
+      this.#seat = undefined;
+      this.#options.onPresence?.(false);
+    });
+    new RpcSession(new SocketTransport(page), platform, { limits: BRIDGE_LIMITS });
+    this.#options.onPresence?.(true);
+  }
+}

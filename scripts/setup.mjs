@@ -1,0 +1,93 @@
+// Prepares a machine that has only Node.js: packages, then the build. Runs before any package is installed, so it
+// imports nothing but Node.js itself.
+import { spawnSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+
+export const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
+
+/** Compiled packages belong to a version of Node.js. */
+const ABI_STAMP = 'node_modules/.qor-node-abi';
+const BUILD_STAMP = 'dist/.built-from';
+const BUILT_FROM = [
+  'src',
+  'host',
+  'stand-in',
+  'public',
+  'index.html',
+  'package.json',
+  'vite.config.ts',
+  'vite.host.config.ts',
+];
+
+/** Installs the packages of the lock file unless they are there. */
+export function ensurePackages() {
+  if (arePackagesInstalled() && read(ABI_STAMP) === process.versions.modules) return;
+  console.log('Installing packages. The first time this takes a minute or two …');
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  writeFileSync(join(projectFolder, ABI_STAMP), process.versions.modules);
+}
+
+function arePackagesInstalled() {
+  const installed = JSON.parse(read('node_modules/.package-lock.json') || '{"packages":{}}').packages;
+  const { '': _project, ...wanted } = JSON.parse(read('package-lock.json')).packages;
+  // Optional ones may belong to another system.
+  return Object.entries(wanted).every(
+    ([path, { version, optional }]) => installed[path]?.version === version || (optional && !installed[path]),
+  );
+}
+
+/** Builds page and host unless nothing has changed since the last time. */
+export function ensureBuild() {
+  const wanted = fingerprint(BUILT_FROM);
+  if (read(BUILD_STAMP) === wanted) return;
+  console.log('Building QOR …');
+  for (const config of ['vite.config.ts', 'vite.host.config.ts']) {
+    runPackage('vite', ['build', '--config', config, '--logLevel', 'warn']);
+  }
+  mkdirSync(join(projectFolder, 'dist'), { recursive: true });
+  writeFileSync(join(projectFolder, BUILD_STAMP), wanted);
+}
+
+/** Runs a program of an installed package; ends this process when it fails. */
+export function runPackage(name, parameters, environment = {}) {
+  const folder = join(projectFolder, 'node_modules', ...name.split('/'));
+  const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
+  const program = typeof bin === 'string' ? bin : bin[name.split('/').at(-1)];
+  run(process.execPath, [join(folder, program), ...parameters], environment);
+}
+
+export function run(program, parameters, environment = {}) {
+  const { status, error } = spawnSync(program, parameters, {
+    cwd: projectFolder,
+    stdio: 'inherit',
+    env: { ...process.env, ...environment },
+    // npm is a batch file on Windows.
+    shell: process.platform === 'win32' && program === 'npm',
+  });
+  if (error) console.error(`${program} did not start: ${error.message}`);
+  if (status !== 0) process.exit(status ?? 1);
+}
+
+function read(path) {
+  const file = join(projectFolder, path);
+  return existsSync(file) ? readFileSync(file, 'utf8') : '';
+}
+
+/** Changes when a file comes, goes or is written. */
+function fingerprint(paths) {
+  const hash = createHash('sha256');
+  for (const path of paths) {
+    const start = join(projectFolder, path);
+    const files = statSync(start).isDirectory()
+      ? readdirSync(start, { recursive: true }).map((name) => join(start, name))
+      : [start];
+    for (const file of files.sort()) {
+      const { size, mtimeMs } = statSync(file);
+      hash.update(`${file} ${size} ${mtimeMs}\n`);
+    }
+  }
+  return hash.digest('hex');
+}

@@ -1,0 +1,21 @@
+// npm test: prepares what is missing and runs every check.
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { ensureBuild, ensurePackages, projectFolder, runPackage } from './setup.mjs';
+import { ensureSystemPackages } from './system-packages.mjs';
+
+const REPORT = 'dist/test-report.json';
+
+ensureSystemPackages();
+ensurePackages();
+console.log('Formatting, lint and import rules');
+runPackage('@biomejs/biome', ['check', '--error-on-warnings']);
+console.log('Types');
+runPackage('typescript', []);
+ensureBuild();
+runPackage('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`]);
+
+const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(
+  readFileSync(join(projectFolder, REPORT), 'utf8'),
+);
+console.log(`${numPassedTests} passed, ${numFailedTests} failed, ${numPendingTests} skipped`);

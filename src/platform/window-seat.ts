@@ -1,0 +1,6 @@
+/** Why the host closes the connection of a page: only one window plays at a time. */
+export const SEAT_TAKEN = 4001;
+export const SEAT_LOST = 4002;
+/** The page asks for the connection here; with "take-over" it gets it even when another window has it. */
+export const BRIDGE_PATH = '/bridge';
+export const TAKE_OVER = 'take-over';

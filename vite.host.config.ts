@@ -1,0 +1,16 @@
+import { defineConfig } from 'vite';
+
+/** The host process and what runs on its worker threads. */
+export default defineConfig({
+  publicDir: false,
+  build: {
+    ssr: true,
+    outDir: 'dist/host',
+    emptyOutDir: true,
+    target: 'node20',
+    rollupOptions: {
+      input: { main: 'host/main.ts', 'job-thread': 'host/jobs/job-thread.ts' },
+      output: { entryFileNames: '[name].js' },
+    },
+  },
+});
