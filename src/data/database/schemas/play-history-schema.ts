@@ -1,0 +1,22 @@
+import { PlayHistory } from '../../models/play-history';
+import { collectionSchema } from '../collection-schema';
+import { date, integer, optional, text } from '../property';
+
+export const playHistorySchema = collectionSchema<PlayHistory>({
+  name: 'PlayHistory',
+  create: (fields) => new PlayHistory(fields),
+  properties: {
+    sourceId: text,
+    sourceType: text,
+    cid: optional(integer),
+    title: text,
+    artist: optional(text),
+    durationMs: optional(integer),
+    thumbnailUrl: optional(text),
+    playedAt: date,
+  },
+  computed: ({ trackKey, formattedDuration }) => ({ trackKey, formattedDuration }),
+  columns: { playedAt: 'plain', trackKey: 'indexed', durationMs: 'plain' },
+  // Statistics are summed from this index alone, without a look at the rows.
+  companions: ['CREATE INDEX IF NOT EXISTS PlayHistory_times ON PlayHistory (playedAt, durationMs)'],
+});
