@@ -9,11 +9,14 @@ export interface SqlChange {
   readonly lastInsertRowId: number;
 }
 
-/** Statements with `?` parameters. Texts from outside travel only as parameters. */
+/**
+ * Statements with `?` parameters. Texts from outside travel only as parameters. Beside SQLite's own functions
+ * there is `contains_ignoring_case(text, part)`.
+ */
 export interface SqlRunner {
   all(sql: string, parameters?: readonly SqlValue[]): Promise<SqlRow[]>;
   run(sql: string, parameters?: readonly SqlValue[]): Promise<SqlChange>;
-  /** The same statement for every row of parameters, in one call. */
+  /** The same statement for every row of parameters, in one call; all take effect or none. */
   runMany(sql: string, rows: readonly (readonly SqlValue[])[]): Promise<SqlChange[]>;
 }
 
@@ -44,7 +47,12 @@ export interface OpenDatabaseOptions {
   readonly maximumBytes?: number;
   /** Compacts at opening a file of at least `minimumBytes` that would shrink at least by `ratio`. */
   readonly compact?: { readonly minimumBytes: number; readonly ratio: number };
+  /** Statements that create what is missing; all take effect or none. */
+  readonly setup?: readonly string[];
 }
+
+/** Follows the database's name in the name of its file. */
+export const databaseExtension = '.sqlite';
 
 export interface Databases {
   /**

@@ -1,0 +1,26 @@
+/** The database can't be used as it should; `code` tells why. */
+export class DatabaseFailure extends Error {
+  override readonly name = 'DatabaseFailure';
+  readonly code: string;
+
+  constructor(code: string, message: string) {
+    super(message);
+    this.code = code;
+  }
+}
+
+const REASONS: readonly (readonly [systemCode: RegExp, code: string, reason: string])[] = [
+  [/^SQLITE_(BUSY|LOCKED)/, 'locked', 'is in use by another program'],
+  [/^SQLITE_(CORRUPT|NOTADB)/, 'damaged', 'is damaged'],
+  [/^(SQLITE_FULL|ENOSPC)/, 'full', 'has no room left on the disk, or has reached its largest size'],
+  [/^(SQLITE_READONLY|EACCES|EPERM|EROFS)/, 'read-only', 'lies where nothing can be written'],
+];
+
+/** Says in plain words what keeps the file from being used. Any other error stays as it is. */
+export function explainFailure(error: unknown, path: string): unknown {
+  const systemCode = error instanceof Error && 'code' in error ? String(error.code) : '';
+  const found = REASONS.find(([pattern]) => pattern.test(systemCode));
+  if (!found) return error;
+  const [, code, reason] = found;
+  return new DatabaseFailure(code, `The database ${path} ${reason} (${systemCode}).`);
+}
