@@ -1,6 +1,6 @@
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
-import type { HttpFailure, HttpFailureKind } from '../src/platform/http';
+import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../src/platform/http';
 
 /** Sends what was meant for one address to another: the stand-in for the online services. */
 export type RewriteUrl = (url: string) => string;
@@ -94,13 +94,13 @@ function redirected(request: OutgoingRequest, target: URL, status: number): Outg
 }
 
 export function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
-  return Object.assign(new Error(message), { name: 'HttpFailure' as const, kind });
+  return Object.assign(new Error(message), { failure: 'http' as const, kind });
 }
 
 /** Says what went wrong without the address, headers or bodies that the system's texts may hold. */
 export function asHttpFailure(error: unknown): HttpFailure {
+  if (isHttpFailure(error)) return error;
   const { name, code = '' } = error as NodeJS.ErrnoException;
-  if (name === 'HttpFailure') return error as HttpFailure;
   if (name === 'AbortError') return httpFailure('cancelled', 'The request was cancelled');
   if (code === 'ETIMEDOUT') return httpFailure('connectTimeout', 'No connection in time');
   if (/CERT|SELF_SIGNED|UNABLE_TO_VERIFY|ALTNAME/.test(code)) {

@@ -2,14 +2,12 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
-import type { Secrets } from '../src/platform/secrets';
+import type { Secrets, SecureStorageFailure } from '../src/platform/secrets';
 import { writeWhole } from './write-whole';
 
 const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
-
-type Operation = 'read' | 'write' | 'delete';
 
 /** Each value is encrypted by itself, bound to its name, in one owner-only file. */
 export class HostSecrets extends RpcTarget implements Secrets {
@@ -46,7 +44,7 @@ export class HostSecrets extends RpcTarget implements Secrets {
     });
   }
 
-  #run<T>(operation: Operation, action: () => Promise<T>): Promise<T> {
+  #run<T>(operation: SecureStorageFailure['operation'], action: () => Promise<T>): Promise<T> {
     const result = this.#last.then(action).catch((error: unknown) => {
       throw unavailable(operation, error);
     });
@@ -94,8 +92,8 @@ function decrypt(key: Buffer, name: string, stored: string): string {
 }
 
 /** Never holds the cause's own text, which might quote the file. */
-function unavailable(operation: Operation, cause: unknown): Error {
+function unavailable(operation: SecureStorageFailure['operation'], cause: unknown): SecureStorageFailure {
   const code = (cause as NodeJS.ErrnoException).code ?? 'damaged';
   const message = `The stored secrets can't be used (${operation}, ${code})`;
-  return Object.assign(new Error(message), { name: 'SecureStorageUnavailable', operation, code });
+  return Object.assign(new Error(message), { failure: 'secureStorage' as const, operation, code });
 }

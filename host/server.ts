@@ -39,7 +39,13 @@ export class HostServer {
     this.#options = options;
     this.#pageFiles = new PageFiles(options.pageFolder);
     this.guard = new Guard((http.address() as AddressInfo).port);
-    http.on('request', (request, response) => void this.#answer(request, response));
+    http.on('request', (request, response) => {
+      this.#answer(request, response).catch((error) => {
+        console.error(error);
+        if (response.headersSent) response.destroy();
+        else response.writeHead(500).end();
+      });
+    });
     http.on('upgrade', (request, socket, head) => {
       const { pathname, searchParams } = new URL(request.url ?? '/', this.guard.origin);
       if (pathname !== BRIDGE_PATH || !this.guard.allowsSocket(request)) {

@@ -29,8 +29,14 @@ export interface TestPlatformOptions {
   readonly folder?: string;
 }
 
-/** The real host classes on a folder of their own, behind the real encoding of the bridge. */
-export async function openTestPlatform(options: TestPlatformOptions = {}): Promise<TestPlatform> {
+export interface TestMachine {
+  readonly machine: Machine;
+  readonly folder: string;
+  close(): Promise<void>;
+}
+
+/** The real host classes on a folder of their own. */
+export async function openTestMachine(options: TestPlatformOptions = {}): Promise<TestMachine> {
   const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'qor-test-')));
   const machine = new Machine({
     folders: createFolders(folder),
@@ -42,6 +48,18 @@ export async function openTestPlatform(options: TestPlatformOptions = {}): Promi
     rewriteUrl: options.rewriteUrl,
     lookUpHost: async () => ['127.0.0.1'],
   });
+  return {
+    machine,
+    folder,
+    async close() {
+      if (!options.folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** A platform as the page sees it, behind the real encoding of the bridge. */
+export async function openTestPlatform(options: TestPlatformOptions = {}): Promise<TestPlatform> {
+  const { machine, folder, close } = await openTestMachine(options);
   const mediaServer = createServer((request, response) => {
     void machine.media.serve((request.url ?? '').slice(1), request, response);
   });
@@ -49,11 +67,13 @@ export async function openTestPlatform(options: TestPlatformOptions = {}): Promi
   const { port } = mediaServer.address() as AddressInfo;
 
   const [pageEnd, hostEnd] = connectedPair();
-  new RpcSession(hostEnd, machine.lend(`http://127.0.0.1:${port}/`), { limits: BRIDGE_LIMITS });
+  const lent = machine.lend(`http://127.0.0.1:${port}/`);
+  new RpcSession(hostEnd, lent, { limits: BRIDGE_LIMITS });
   const host = await reachHost(pageEnd);
   const disconnect = () => {
     hostEnd.abort();
     pageEnd.abort();
+    lent[Symbol.dispose]();
   };
   return {
     platform: { ...host, clock: options.clock ?? new ManualClock(), page: quietPage },
@@ -63,7 +83,7 @@ export async function openTestPlatform(options: TestPlatformOptions = {}): Promi
       disconnect();
       mediaServer.closeAllConnections();
       await new Promise((resolve) => mediaServer.close(resolve));
-      if (!options.folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+      await close();
     },
   };
 }

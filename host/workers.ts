@@ -41,7 +41,7 @@ class HostJob extends RpcTarget implements RunningJob {
       worker.once('error', reject);
       worker.once('exit', () => {
         listener[Symbol.dispose]();
-        reject(Object.assign(new Error('The job was ended'), { name: 'JobEnded' }));
+        reject(Object.assign(new Error('The job was ended'), { code: 'ended' }));
       });
     });
     // Whoever wants the result asks for it.

@@ -37,8 +37,8 @@ export interface HttpStreamResponse extends HttpHead {
 }
 
 /**
- * Requests to the outside. Any status is an answer. What gave none fails with an `Error` named
- * "HttpFailure" that has a `kind`; its text never holds headers, bodies or query values.
+ * Requests to the outside. Any status is an answer. What gave none fails with an `HttpFailure`,
+ * whose text never holds headers, bodies or query values.
  */
 export interface Http {
   text(request: HttpRequest): Promise<HttpTextResponse>;
@@ -48,14 +48,21 @@ export interface Http {
   cancel(cancelKey: string): Promise<void>;
 }
 
-export type HttpFailureKind =
-  'connectTimeout' | 'receiveTimeout' | 'connection' | 'certificate' | 'cancelled' | 'unknown';
+const httpFailureKinds = [
+  'connectTimeout',
+  'receiveTimeout',
+  'connection',
+  'certificate',
+  'cancelled',
+  'unknown',
+] as const;
+export type HttpFailureKind = (typeof httpFailureKinds)[number];
 
 export interface HttpFailure extends Error {
-  readonly name: 'HttpFailure';
   readonly kind: HttpFailureKind;
 }
 
+/** Told by its kind, for the bridge gives an error back with its fields but without its name. */
 export function isHttpFailure(error: unknown): error is HttpFailure {
-  return error instanceof Error && error.name === 'HttpFailure';
+  return error instanceof Error && 'kind' in error && httpFailureKinds.some((kind) => kind === error.kind);
 }

@@ -4,7 +4,7 @@ import type { Subscription } from './subscription';
 export type JobValue = unknown;
 
 export interface RunningJob extends Subscription {
-  /** Resolves with the job's result; fails with its error, or with an error named "JobEnded" after `kill`. */
+  /** Resolves with the job's result; fails with its error, or with the code "ended" after `kill`. */
   result(): Promise<JobValue>;
   /** Passed to the job, which decides when to stop. */
   cancel(): Promise<void>;
