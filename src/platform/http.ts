@@ -48,21 +48,14 @@ export interface Http {
   cancel(cancelKey: string): Promise<void>;
 }
 
-const httpFailureKinds = [
-  'connectTimeout',
-  'receiveTimeout',
-  'connection',
-  'certificate',
-  'cancelled',
-  'unknown',
-] as const;
-export type HttpFailureKind = (typeof httpFailureKinds)[number];
+export type HttpFailureKind =
+  'connectTimeout' | 'receiveTimeout' | 'connection' | 'certificate' | 'cancelled' | 'unknown';
 
 export interface HttpFailure extends Error {
+  readonly failure: 'http';
   readonly kind: HttpFailureKind;
 }
 
-/** Told by its kind, for the bridge gives an error back with its fields but without its name. */
 export function isHttpFailure(error: unknown): error is HttpFailure {
-  return error instanceof Error && 'kind' in error && httpFailureKinds.some((kind) => kind === error.kind);
+  return error instanceof Error && 'failure' in error && error.failure === 'http';
 }
