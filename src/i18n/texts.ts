@@ -1,3 +1,4 @@
+import type { Page } from '../platform/page';
 import { EventStream, type Stream } from '../state/stream';
 import { type AppLocale, localeForLanguages } from './locale';
 import type { Values } from './values';
@@ -17,24 +18,21 @@ export let currentLocale: AppLocale;
 const changes = new EventStream<AppLocale>();
 export const localeChanges: Stream<AppLocale> = changes;
 
-let followsDevice = false;
 let latestChoice = 0;
+let stopFollowing = () => {};
 
-/** Resolves when `t` speaks the language. From then on a change of the device's languages counts for nothing. */
+/** Resolves when `t` speaks the language. The device's languages count for nothing from then on. */
 export async function setLocale(locale: AppLocale): Promise<void> {
-  followsDevice = false;
+  stopFollowing();
   await show(locale);
 }
 
-/** Speaks the device's language, now and whenever it changes. Called at start-up, before anything reads a text. */
-export async function followDeviceLocale(): Promise<void> {
-  followsDevice = true;
-  window.addEventListener('languagechange', onDeviceChange);
-  await show(localeForLanguages(navigator.languages));
-}
-
-function onDeviceChange(): void {
-  if (followsDevice) void show(localeForLanguages(navigator.languages));
+/** Speaks the device's language, now and after each change of it. Start-up awaits it before anything reads a text. */
+export async function followDeviceLocale(page: Page): Promise<void> {
+  stopFollowing();
+  const showDeviceLocale = () => show(localeForLanguages(page.languages()));
+  stopFollowing = page.onLanguagesChange(() => void showDeviceLocale());
+  await showDeviceLocale();
 }
 
 async function show(locale: AppLocale): Promise<void> {
