@@ -4,8 +4,9 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { defaultControl, type StandInControl } from './control';
 import type { Route, StandInRequest, StandInResponse } from './route';
+import { youtubeRoutes } from './youtube';
 
-const routes: readonly Route[] = [];
+const routes: readonly Route[] = [...youtubeRoutes];
 
 export interface StandIn {
   readonly url: string;

@@ -1,0 +1,51 @@
+type JsonObject = Readonly<Record<string, unknown>>;
+
+/** Deeper than any renderer stands below the part of an answer in which it is looked for. */
+const maximumDepth = 10;
+
+/** What stands at the end of a path through a decoded answer; undefined where a step is missing. */
+export function at(value: unknown, ...path: readonly (string | number)[]): unknown {
+  let found = value;
+  for (const key of path) found = typeof found === 'object' && found !== null ? Reflect.get(found, key) : undefined;
+  return found;
+}
+
+export function listAt(value: unknown, ...path: readonly (string | number)[]): readonly unknown[] {
+  const found = at(value, ...path);
+  return Array.isArray(found) ? found : [];
+}
+
+export function textAt(value: unknown, ...path: readonly (string | number)[]): string | null {
+  return extractText(at(value, ...path));
+}
+
+/** Texts come plain, as `simpleText` or in `runs`. */
+export function extractText(value: unknown): string | null {
+  if (typeof value === 'string') return value;
+  const simpleText = at(value, 'simpleText');
+  if (typeof simpleText === 'string') return simpleText;
+  const runs = listAt(value, 'runs');
+  return runs.length > 0 ? runs.map((run) => textAt(run, 'text') ?? '').join('') : null;
+}
+
+/** The first object under that key, wherever it stands. */
+export function findRenderer(node: unknown, key: string, depth = 0): JsonObject | null {
+  if (depth > maximumDepth || !isObject(node)) return null;
+  const found = node[key];
+  if (!Array.isArray(node) && isObject(found) && !Array.isArray(found)) return found;
+  for (const child of Object.values(node)) {
+    const inChild = findRenderer(child, key, depth + 1);
+    if (inChild) return inChild;
+  }
+  return null;
+}
+
+/** What to ask with for the items after these; null when they are the last. */
+export function readContinuationToken(items: readonly unknown[]): string | null {
+  const last = items.find((item) => at(item, 'continuationItemRenderer') !== undefined);
+  return textAt(findRenderer(last, 'continuationCommand'), 'token');
+}
+
+function isObject(value: unknown): value is JsonObject {
+  return typeof value === 'object' && value !== null;
+}

@@ -1,0 +1,13 @@
+const factors: Readonly<Record<string, number>> = { K: 1e3, M: 1e6, B: 1e9 };
+
+/** The number in "1,234 views", "1.2K" or "3M"; null without one. */
+export function parseCount(text: string | null): number | null {
+  const [, number, unit = ''] = /(\d[\d.,]*)\s*([KMB]\b)?/.exec(text ?? '') ?? [];
+  return number === undefined ? null : Math.round(Number(number.replaceAll(',', '')) * (factors[unit] ?? 1));
+}
+
+/** Milliseconds of "3:45" or "1:02:03"; null for other texts. */
+export function parseClock(text: string | null): number | null {
+  if (!/^\d+(:\d+){1,2}$/.test(text ?? '')) return null;
+  return (text ?? '').split(':').reduce((total, part) => total * 60 + Number(part), 0) * 1000;
+}

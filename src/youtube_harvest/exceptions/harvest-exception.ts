@@ -1,0 +1,77 @@
+import type { HttpClientError } from '../../core/http/http-client-error';
+
+/** Everything that the library fails with. */
+export class HarvestException extends Error {
+  override readonly name: string = 'HarvestException';
+}
+
+export class InvalidVideoIdException extends HarvestException {
+  override readonly name = 'InvalidVideoIdException';
+
+  constructor() {
+    super('Invalid YouTube video ID or URL');
+  }
+}
+
+/** The site gives nothing that could be shown or played. */
+export class VideoUnavailableException extends HarvestException {
+  override readonly name = 'VideoUnavailableException';
+}
+
+/** The site says why it does not play the video. */
+export class VideoUnplayableException extends HarvestException {
+  override readonly name = 'VideoUnplayableException';
+
+  constructor(
+    videoId: string,
+    /** "LOGIN_REQUIRED", "UNPLAYABLE", "ERROR" … */
+    readonly status: string,
+    /** In English, as the site words it. */
+    readonly reason: string,
+  ) {
+    super(`Video "${videoId}" is not playable: ${reason || status}`);
+  }
+}
+
+/** A playlist or Mix that does not exist or is shown to others only. */
+export class PlaylistUnavailableException extends HarvestException {
+  override readonly name = 'PlaylistUnavailableException';
+
+  constructor(playlistId: string) {
+    super(`Playlist "${playlistId}" is not available`);
+  }
+}
+
+export class RateLimitException extends HarvestException {
+  override readonly name = 'RateLimitException';
+
+  constructor() {
+    super('The site limits the number of requests');
+  }
+}
+
+/** No answer, or one with an error status. */
+export class RequestFailedException extends HarvestException {
+  override readonly name = 'RequestFailedException';
+
+  constructor(readonly failure: HttpClientError) {
+    super(failure.message);
+  }
+}
+
+/** The site answered in a form that the library does not know. */
+export class UnexpectedAnswerException extends HarvestException {
+  override readonly name = 'UnexpectedAnswerException';
+
+  constructor(missing: string) {
+    super(`The site's answer holds no ${missing}`);
+  }
+}
+
+export class ClientClosedException extends HarvestException {
+  override readonly name = 'ClientClosedException';
+
+  constructor() {
+    super('The client is closed');
+  }
+}

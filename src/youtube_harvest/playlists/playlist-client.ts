@@ -1,0 +1,73 @@
+import { at, findRenderer, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { parseCount } from '../common/numbers';
+import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
+import type { YoutubeApi } from '../reverse_engineering/youtube-api';
+import { readVideoSummary, type VideoSummary } from '../videos/video-summary';
+
+export interface Playlist {
+  readonly title: string;
+  readonly description: string | null;
+  readonly author: string | null;
+  readonly channelId: string | null;
+  /** What the site states, with the videos that it no longer lists; null when it states none. */
+  readonly videoCount: number | null;
+  readonly videos: readonly VideoSummary[];
+}
+
+/** The next part of an endless playlist. */
+export interface Mix {
+  readonly title: string;
+  readonly videos: readonly VideoSummary[];
+}
+
+export class PlaylistClient {
+  readonly #api: YoutubeApi;
+
+  constructor(api: YoutubeApi) {
+    this.#api = api;
+  }
+
+  async get(playlistId: string): Promise<Playlist> {
+    const answer = await this.#api.call('browse', { browseId: `VL${playlistId}` });
+    const title = textAt(answer, 'metadata', 'playlistMetadataRenderer', 'title');
+    if (title === null) throw new PlaylistUnavailableException(playlistId);
+    const owner = findRenderer(at(answer, 'sidebar'), 'videoOwnerRenderer');
+    const summary = findRenderer(at(answer, 'sidebar'), 'playlistSidebarPrimaryInfoRenderer');
+    return {
+      title,
+      description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
+      author: textAt(owner, 'title'),
+      channelId: textAt(owner, 'navigationEndpoint', 'browseEndpoint', 'browseId'),
+      videoCount: parseCount(textAt(summary, 'stats', 0)),
+      videos: await this.#allVideos(firstItems(answer)),
+    };
+  }
+
+  /** A Mix goes on from the video that plays. */
+  async getMix(playlistId: string, videoId: string): Promise<Mix> {
+    const answer = await this.#api.call('next', { playlistId, videoId });
+    const playlist = at(answer, 'contents', 'twoColumnWatchNextResults', 'playlist', 'playlist');
+    const title = textAt(playlist, 'title');
+    if (title === null) throw new PlaylistUnavailableException(playlistId);
+    const items = listAt(playlist, 'contents').map((item) => at(item, 'playlistPanelVideoRenderer'));
+    return { title, videos: items.flatMap((item) => readVideoSummary(item) ?? []) };
+  }
+
+  async #allVideos(firstPage: readonly unknown[]): Promise<VideoSummary[]> {
+    const videos: VideoSummary[] = [];
+    let items = firstPage;
+    for (;;) {
+      videos.push(...items.flatMap((item) => readVideoSummary(at(item, 'playlistVideoRenderer')) ?? []));
+      const token = readContinuationToken(items);
+      if (token === null) return videos;
+      const answer = await this.#api.call('browse', { continuation: token });
+      items = listAt(answer, 'onResponseReceivedActions', 0, 'appendContinuationItemsAction', 'continuationItems');
+    }
+  }
+}
+
+function firstItems(answer: unknown): readonly unknown[] {
+  const tab = at(answer, 'contents', 'twoColumnBrowseResultsRenderer', 'tabs', 0, 'tabRenderer', 'content');
+  const section = at(tab, 'sectionListRenderer', 'contents', 0, 'itemSectionRenderer', 'contents', 0);
+  return listAt(section, 'playlistVideoListRenderer', 'contents');
+}

@@ -1,0 +1,41 @@
+import type { HlsStreamInfo } from '../videos/stream-info';
+import { Bitrate } from '../videos/units';
+import { hlsAudioBitrates } from './youtube-config';
+
+/** The streams of an HLS playlist that names others. Its addresses hold the itag as a part of their path. */
+export function readHlsPlaylist(playlist: string, expiresInMs: number): HlsStreamInfo[] {
+  const lines = playlist.split(/\r?\n/);
+  return lines.flatMap((line, index) => {
+    const attributes = readAttributes(line);
+    if (line.startsWith('#EXT-X-MEDIA:') && attributes.TYPE === 'AUDIO') {
+      return audioStream(attributes.URI ?? '', expiresInMs);
+    }
+    return line.startsWith('#EXT-X-STREAM-INF:') ? videoStream(lines[index + 1] ?? '', attributes, expiresInMs) : [];
+  });
+}
+
+type Attributes = Readonly<Record<string, string | undefined>>;
+
+function audioStream(url: string, expiresInMs: number): HlsStreamInfo[] {
+  const itag = itagOf(url);
+  const bitrate = new Bitrate(hlsAudioBitrates[itag] ?? 0);
+  return itag ? [{ kind: 'hlsAudioOnly', url, itag, bitrate, expiresInMs, qualityLabel: 'Audio' }] : [];
+}
+
+function videoStream(url: string, attributes: Attributes, expiresInMs: number): HlsStreamInfo[] {
+  const itag = itagOf(url);
+  const bitrate = new Bitrate(Number(attributes.BANDWIDTH ?? 0));
+  const height = attributes.RESOLUTION?.split('x')[1];
+  const kind = attributes.AUDIO === undefined ? 'hlsMuxed' : 'hlsVideoOnly';
+  return itag ? [{ kind, url, itag, bitrate, expiresInMs, qualityLabel: height ? `${height}p` : '' }] : [];
+}
+
+function itagOf(url: string): number {
+  return Number(/\/itag\/(\d+)/.exec(url)?.[1] ?? 0);
+}
+
+/** `NAME=value` or `NAME="value, with a comma"`, separated by commas. */
+function readAttributes(line: string): Attributes {
+  const pairs = line.matchAll(/([A-Z-]+)=(?:"([^"]*)"|([^,]*))/g);
+  return Object.fromEntries([...pairs].map(([, name, quoted, plain]) => [name, quoted ?? plain]));
+}

@@ -1,0 +1,76 @@
+import { at, listAt, textAt } from '../common/answer-reader';
+import { UnexpectedAnswerException, VideoUnplayableException } from '../exceptions/harvest-exception';
+import type { AudioOnlyStreamInfo, MuxedStreamInfo } from '../videos/stream-info';
+import { Bitrate, FileSize } from '../videos/units';
+
+/** Fails with the site's reason unless it plays the video. */
+export function requirePlayable(videoId: string, answer: unknown): void {
+  const playability = at(answer, 'playabilityStatus');
+  const status = textAt(playability, 'status');
+  if (status === null) throw new UnexpectedAnswerException('playability status');
+  if (status === 'OK') return;
+  const reasons = [
+    textAt(playability, 'reason'),
+    textAt(playability, 'errorScreen', 'playerErrorMessageRenderer', 'subreason'),
+    ...listAt(playability, 'messages').map((message) => textAt(message)),
+  ];
+  throw new VideoUnplayableException(videoId, status, [...new Set(reasons.filter(Boolean))].join(': '));
+}
+
+/**
+ * The streams that have sound and a plain address. The addresses of others are enciphered, and only the
+ * site's own script could decipher them.
+ */
+export function readStreams(answer: unknown): (AudioOnlyStreamInfo | MuxedStreamInfo)[] {
+  const expiresInMs = readExpiresInMs(answer);
+  return [
+    ...listAt(answer, 'streamingData', 'adaptiveFormats').flatMap((format) => audioOnlyStream(format, expiresInMs)),
+    ...listAt(answer, 'streamingData', 'formats').flatMap((format) => muxedStream(format, expiresInMs)),
+  ];
+}
+
+export function readExpiresInMs(answer: unknown): number {
+  return Number(textAt(answer, 'streamingData', 'expiresInSeconds') ?? 0) * 1000;
+}
+
+function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamInfo[] {
+  const common = commonFields(format);
+  // A second version with an even loudness shares the itag of the true one.
+  if (common?.media !== 'audio' || at(format, 'isDrc') === true) return [];
+  const { url, itag, bitrate, container, codecs } = common;
+  const trackId = textAt(format, 'audioTrack', 'id');
+  return [
+    {
+      kind: 'audioOnly',
+      url,
+      itag,
+      bitrate,
+      container,
+      expiresInMs,
+      audioCodec: codecs[0] ?? '',
+      size: new FileSize(Number(textAt(format, 'contentLength') ?? 0)),
+      audioTrack: trackId ? { id: trackId, isDefault: at(format, 'audioTrack', 'audioIsDefault') === true } : null,
+    },
+  ];
+}
+
+function muxedStream(format: unknown, expiresInMs: number): MuxedStreamInfo[] {
+  const common = commonFields(format);
+  if (common?.media !== 'video') return [];
+  const { url, itag, bitrate, container, codecs } = common;
+  const [videoCodec = '', audioCodec] = codecs;
+  if (audioCodec === undefined) return [];
+  const qualityLabel = textAt(format, 'qualityLabel') ?? '';
+  return [{ kind: 'muxed', url, itag, bitrate, container, expiresInMs, videoCodec, audioCodec, qualityLabel }];
+}
+
+function commonFields(format: unknown) {
+  const url = textAt(format, 'url');
+  const itag = at(format, 'itag');
+  const bitrate = at(format, 'bitrate');
+  // Such as `audio/webm; codecs="opus"`.
+  const type = /^(audio|video)\/(\w+); codecs="([^"]*)"$/.exec(textAt(format, 'mimeType') ?? '');
+  if (!url || typeof itag !== 'number' || typeof bitrate !== 'number' || !type) return null;
+  const [, media, container = '', codecs = ''] = type;
+  return { url, itag, bitrate: new Bitrate(bitrate), media, container, codecs: codecs.split(/,\s*/) };
+}

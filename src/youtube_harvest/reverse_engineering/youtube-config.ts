@@ -1,0 +1,108 @@
+/** What the site may change at any time: its hosts, its own clients and the names of what it lists. */
+export const youtubeOrigin = 'https://www.youtube.com';
+export const youtubeHosts: readonly string[] = ['youtube.com', 'www.youtube.com', 'm.youtube.com', 'music.youtube.com'];
+export const youtubeShortLinkHost = 'youtu.be';
+
+/** Without it, visitors from some countries get a page that asks for their consent instead of the video's. */
+export const consentCookie = 'SOCS=CAI';
+
+/** A playlist that the site fills itself: the most watched music videos of the world. */
+export const musicChartPlaylistId = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
+
+/** The `params` of a search for videos alone, by their order. */
+export const videoSearchParams = { relevance: 'EgIQAQ==', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;
+
+/** Bits a second of the sound in HLS playlists, which state none, by itag. */
+export const hlsAudioBitrates: Readonly<Record<number, number>> = { 233: 48_000, 234: 128_000 };
+
+const desktopUserAgent =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/122.0.0.0 Safari/537.36';
+
+/** One of the site's own clients. The internal API answers each in its own way. */
+export interface YoutubeApiClient {
+  readonly name: string;
+  /** The client's number in request headers. */
+  readonly number: number;
+  readonly version: string;
+  readonly userAgent: string;
+  /** Further fields by which the client describes itself. */
+  readonly device?: Readonly<Record<string, string | number>>;
+}
+
+export const YoutubeApiClient = {
+  web: {
+    name: 'WEB',
+    number: 1,
+    version: '2.20260128.05.00',
+    userAgent: desktopUserAgent,
+  },
+  /** Gets HLS playlists, which other browsers don't. */
+  webSafari: {
+    name: 'WEB',
+    number: 1,
+    version: '2.20250312.04.00',
+    userAgent:
+      'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/605.1.15 (KHTML, like Gecko) ' +
+      'Version/15.5 Safari/605.1.15,gzip(gfe)',
+  },
+  ios: {
+    name: 'IOS',
+    number: 5,
+    version: '20.10.4',
+    userAgent: 'com.google.ios.youtube/20.10.4 (iPhone16,2; U; CPU iOS 18_3_2 like Mac OS X;)',
+    device: { deviceMake: 'Apple', deviceModel: 'iPhone16,2', osName: 'iPhone', osVersion: '18.3.2.22D82' },
+  },
+  android: {
+    name: 'ANDROID',
+    number: 3,
+    version: '20.10.38',
+    userAgent: 'com.google.android.youtube/20.10.38 (Linux; U; Android 11) gzip',
+    device: { osName: 'Android', osVersion: '11', androidSdkVersion: 30 },
+  },
+  androidVr: {
+    name: 'ANDROID_VR',
+    number: 28,
+    version: '1.56.21',
+    userAgent:
+      'com.google.android.apps.youtube.vr.oculus/1.56.21 (Linux; U; Android 12L; Quest 3 Build/SQ3A.220605.009.A1) gzip',
+    device: {
+      deviceMake: 'Oculus',
+      deviceModel: 'Quest 3',
+      osName: 'Android',
+      osVersion: '12L',
+      androidSdkVersion: 32,
+    },
+  },
+  tv: {
+    name: 'TVHTML5',
+    number: 7,
+    version: '7.20251105.10.00',
+    userAgent: 'Mozilla/5.0 (ChromiumStylePlatform) Cobalt/25.lts.30.1034943-gold (unlike Gecko)',
+  },
+  mediaConnect: {
+    name: 'MEDIA_CONNECT_FRONTEND',
+    number: 95,
+    version: '0.1',
+    userAgent: desktopUserAgent,
+  },
+  mweb: {
+    name: 'MWEB',
+    number: 2,
+    version: '2.20240726.01.00',
+    userAgent:
+      'Mozilla/5.0 (iPad; CPU OS 16_7_10 like Mac OS X) AppleWebKit/605.1.15 (KHTML, like Gecko) ' +
+      'Version/16.6 Mobile/15E148 Safari/604.1,gzip(gfe)',
+  },
+} as const satisfies Record<string, YoutubeApiClient>;
+
+/** Those whose streams come with plain addresses, the most dependable first. */
+export const defaultStreamClients: readonly YoutubeApiClient[] = [
+  YoutubeApiClient.androidVr,
+  YoutubeApiClient.ios,
+  YoutubeApiClient.android,
+];
+
+/** What every request to the internal API tells of its client. */
+export function clientContext({ name, version, device }: YoutubeApiClient) {
+  return { client: { clientName: name, clientVersion: version, ...device, hl: 'en', gl: 'US' } };
+}

@@ -1,0 +1,48 @@
+import { at, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
+import type { YoutubeApi } from '../reverse_engineering/youtube-api';
+import { videoSearchParams } from '../reverse_engineering/youtube-config';
+import { readVideoSummary, type VideoSummary } from '../videos/video-summary';
+
+export type VideoSearchOrder = keyof typeof videoSearchParams;
+
+export interface VideoSearchPage {
+  readonly videos: readonly VideoSummary[];
+  /** How many there are in all, by the site's estimate. Only the first page states it. */
+  readonly estimatedCount: number | null;
+  /** For `getMore`; null after the last page. */
+  readonly nextToken: string | null;
+}
+
+export class SearchClient {
+  readonly #api: YoutubeApi;
+
+  constructor(api: YoutubeApi) {
+    this.#api = api;
+  }
+
+  async getVideos(query: string, order: VideoSearchOrder): Promise<VideoSearchPage> {
+    const answer = await this.#api.call('search', { query, params: videoSearchParams[order] });
+    const list = at(answer, 'contents', 'twoColumnSearchResultsRenderer', 'primaryContents', 'sectionListRenderer');
+    return { ...readPage(listAt(list, 'contents')), estimatedCount: Number(textAt(answer, 'estimatedResults') ?? 0) };
+  }
+
+  async getMore(token: string): Promise<VideoSearchPage> {
+    const answer = await this.#api.call('search', { continuation: token });
+    const commands = listAt(answer, 'onResponseReceivedCommands');
+    return readPage(
+      commands.flatMap((command) => listAt(command, 'appendContinuationItemsAction', 'continuationItems')),
+    );
+  }
+}
+
+function readPage(sections: readonly unknown[]): VideoSearchPage {
+  // Even a search that finds nothing has a section, which says so.
+  if (sections.length === 0) throw new UnexpectedAnswerException('search results');
+  const items = sections.flatMap((section) => listAt(section, 'itemSectionRenderer', 'contents'));
+  return {
+    videos: items.flatMap((item) => readVideoSummary(at(item, 'videoRenderer')) ?? []),
+    estimatedCount: null,
+    nextToken: readContinuationToken(sections),
+  };
+}

@@ -1,0 +1,35 @@
+import { parseVideoId } from '../common/video-id';
+import { readPageData } from '../reverse_engineering/page-data';
+import type { YoutubeApi } from '../reverse_engineering/youtube-api';
+import { type Comment, readComments } from './comment';
+import { StreamClient } from './stream-client';
+import { readVideo, type Video } from './video';
+
+export class VideoClient {
+  readonly streams: StreamClient;
+  readonly #api: YoutubeApi;
+
+  constructor(api: YoutubeApi) {
+    this.#api = api;
+    this.streams = new StreamClient(api);
+  }
+
+  /** From the video's page. */
+  async get(idOrUrl: string): Promise<Video> {
+    const videoId = parseVideoId(idOrUrl);
+    const page = await this.#api.page(`/watch?v=${videoId}&hl=en`);
+    return readVideo(videoId, readPageData(page, 'ytInitialPlayerResponse'), readPageData(page, 'ytInitialData'));
+  }
+
+  /** The same from the internal API, which knows the login. */
+  async getFromApi(idOrUrl: string): Promise<Video> {
+    const videoId = parseVideoId(idOrUrl);
+    const answers = await Promise.all([this.#api.call('player', { videoId }), this.#api.call('next', { videoId })]);
+    return readVideo(videoId, ...answers);
+  }
+
+  /** The comments that the site shows first. */
+  async getComments({ commentsToken }: Video): Promise<Comment[]> {
+    return commentsToken === null ? [] : readComments(await this.#api.call('next', { continuation: commentsToken }));
+  }
+}

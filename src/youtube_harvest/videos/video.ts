@@ -1,0 +1,60 @@
+import { at, findRenderer, listAt, textAt } from '../common/answer-reader';
+import { parseCount } from '../common/numbers';
+import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
+import { requirePlayable } from '../reverse_engineering/player-answer';
+
+export interface Video {
+  readonly id: string;
+  readonly title: string;
+  readonly description: string;
+  readonly author: string;
+  readonly channelId: string;
+  readonly channelAvatarUrl: string | null;
+  readonly viewCount: number;
+  readonly likeCount: number;
+  readonly publishDate: Date | null;
+  /** Null for broadcasts. */
+  readonly durationMs: number | null;
+  /** Leads to the comments; null where they are turned off. */
+  readonly commentsToken: string | null;
+}
+
+/** Reads the player's answer and what the page shows beside the player. */
+export function readVideo(videoId: string, player: unknown, surroundings: unknown): Video {
+  const details = at(player, 'videoDetails');
+  const title = textAt(details, 'title');
+  if (title === null) {
+    requirePlayable(videoId, player);
+    throw new UnexpectedAnswerException('video details');
+  }
+  const publishDate = new Date(textAt(player, 'microformat', 'playerMicroformatRenderer', 'publishDate') ?? Number.NaN);
+  const sections = listAt(surroundings, 'contents', 'twoColumnWatchNextResults', 'results', 'results', 'contents');
+  const owner = findRenderer(sections, 'videoOwnerRenderer');
+  return {
+    id: videoId,
+    title,
+    description: textAt(details, 'shortDescription') ?? '',
+    author: textAt(details, 'author') ?? '',
+    channelId: textAt(details, 'channelId') ?? '',
+    channelAvatarUrl: textAt(listAt(owner, 'thumbnail', 'thumbnails').at(-1), 'url'),
+    viewCount: parseCount(textAt(details, 'viewCount')) ?? 0,
+    likeCount: readLikeCount(sections),
+    publishDate: Number.isNaN(publishDate.getTime()) ? null : publishDate,
+    durationMs: Number(textAt(details, 'lengthSeconds') ?? 0) * 1000 || null,
+    commentsToken: readCommentsToken(sections),
+  };
+}
+
+/** The like button shows "18K" and tells screen readers the whole number. */
+function readLikeCount(sections: readonly unknown[]): number {
+  const button = findRenderer(findRenderer(sections, 'videoActions'), 'likeButtonViewModel');
+  const label = findRenderer(button, 'buttonViewModel');
+  return parseCount(textAt(label, 'accessibilityText')) ?? parseCount(textAt(label, 'title')) ?? 0;
+}
+
+function readCommentsToken(sections: readonly unknown[]): string | null {
+  const comments = sections.find(
+    (section) => textAt(section, 'itemSectionRenderer', 'sectionIdentifier') === 'comment-item-section',
+  );
+  return textAt(findRenderer(comments, 'continuationCommand'), 'token');
+}

@@ -1,0 +1,29 @@
+import type { Http } from '../platform/http';
+import { ChannelClient } from './channels/channel-client';
+import { PlaylistClient } from './playlists/playlist-client';
+import { YoutubeApi } from './reverse_engineering/youtube-api';
+import { SearchClient } from './search/search-client';
+import { VideoClient } from './videos/video-client';
+
+/** Reads videos, their streams, playlists, channels and search results as the site's own clients do. */
+export class YoutubeHarvest {
+  readonly videos: VideoClient;
+  readonly playlists: PlaylistClient;
+  readonly channels: ChannelClient;
+  readonly search: SearchClient;
+  readonly #api: YoutubeApi;
+
+  /** `loginHeaders` go on requests to the internal API only. */
+  constructor(http: Http, loginHeaders: Readonly<Record<string, string>> = {}) {
+    this.#api = new YoutubeApi(http, loginHeaders);
+    this.videos = new VideoClient(this.#api);
+    this.playlists = new PlaylistClient(this.#api);
+    this.channels = new ChannelClient(this.#api);
+    this.search = new SearchClient(this.#api);
+  }
+
+  /** Every later request fails with a `ClientClosedException`. */
+  close(): void {
+    this.#api.close();
+  }
+}
