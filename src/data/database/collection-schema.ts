@@ -10,17 +10,14 @@ import { type Json, type Properties, propertiesFromJson, propertiesToJson } from
  */
 export type ColumnKind = 'plain' | 'indexed' | 'unique' | 'replacing';
 
-/** The table of a collection: id, the record as JSON, and the columns that queries need. */
-export interface TableSchema {
+/** How records of one kind lie in the database: a table of id, JSON, and the columns that queries need. */
+export interface CollectionSchema<T extends StoredRecord> {
   readonly name: string;
   readonly columns: Readonly<Record<string, ColumnKind>>;
   /** Further statements that create what belongs to the table. */
   readonly companions: readonly string[];
   /** Kept in memory as well, for `Collection.allNow`. */
   readonly isResident: boolean;
-}
-
-export interface CollectionSchema<T extends StoredRecord> extends TableSchema {
   /** The JSON text, then the columns' values in their order. */
   encode(record: T, now: Date): SqlValue[];
   /** From the columns `id` and `data`. */
@@ -75,7 +72,7 @@ function columnValue(json: Json | undefined): SqlValue {
 }
 
 /** Creates the collection's table, unless it is there. */
-export function tableStatements({ name, columns, companions }: TableSchema): string[] {
+export function tableStatements({ name, columns, companions }: CollectionSchema<StoredRecord>): string[] {
   const entries = Object.entries(columns);
   const definitions = [
     'id INTEGER PRIMARY KEY AUTOINCREMENT',

@@ -138,6 +138,12 @@ export class Collection<T extends StoredRecord> {
     };
   }
 
+  /** As `watch`, for the first record alone. */
+  watchFirst(query: Query = {}): Stream<T | null> {
+    const records = this.watch({ ...query, limit: 1 });
+    return { listen: (onValue, onError) => records.listen(([first]) => onValue(first ?? null), onError) };
+  }
+
   /** Tells of every commit that touched the collection; silent at first. */
   get commits(): Stream<void> {
     return this.#context.commits;

@@ -3,7 +3,7 @@ import type { SqlDatabase, SqlRow, SqlRunner, SqlTransaction } from '../../platf
 import { EventStream, type Stream } from '../../state/stream';
 import { type StoredRecord, unsavedId } from '../models/stored-record';
 import { Collection, type CollectionContext } from './collection';
-import type { CollectionSchema, TableSchema } from './collection-schema';
+import type { CollectionSchema } from './collection-schema';
 import { transactionScope } from './transaction-scope';
 import { WatchedRows } from './watched-rows';
 
@@ -30,7 +30,11 @@ export class OpenDatabase implements Database {
   }
 
   /** Over tables that exist. */
-  static async over(sql: SqlDatabase, clock: Clock, schemas: readonly TableSchema[]): Promise<OpenDatabase> {
+  static async over(
+    sql: SqlDatabase,
+    clock: Clock,
+    schemas: readonly CollectionSchema<StoredRecord>[],
+  ): Promise<OpenDatabase> {
     const database = new OpenDatabase(sql, clock);
     for (const { name, isResident } of schemas) {
       if (isResident) await database.#loadResident(name);

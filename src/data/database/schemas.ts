@@ -1,4 +1,5 @@
-import type { TableSchema } from './collection-schema';
+import type { StoredRecord } from '../models/stored-record';
+import type { CollectionSchema } from './collection-schema';
 import { accountSchema } from './schemas/account-schema';
 import { downloadTaskSchema } from './schemas/download-task-schema';
 import { lyricsMatchSchema } from './schemas/lyrics-match-schema';
@@ -12,7 +13,7 @@ import { settingsSchema } from './schemas/settings-schema';
 import { trackSchema } from './schemas/track-schema';
 
 /** Every collection of the library. */
-export const qorDatabaseSchemas: readonly TableSchema[] = [
+export const qorDatabaseSchemas: readonly CollectionSchema<StoredRecord>[] = [
   trackSchema,
   playlistSchema,
   playQueueSchema,

@@ -1,0 +1,17 @@
+import type { Database } from '../database/database';
+import { qorDatabaseSchemas } from '../database/schemas';
+
+export class DataIntegrityRepository {
+  readonly #db: Database;
+
+  constructor(db: Database) {
+    this.#db = db;
+  }
+
+  /** Empties every collection, settings and queue included. The migration then creates the first records again. */
+  async clearEverything(): Promise<void> {
+    await this.#db.writeTxn(async (tx) => {
+      for (const schema of qorDatabaseSchemas) await tx.collection(schema).clear();
+    });
+  }
+}
