@@ -1,0 +1,50 @@
+import { expect, it } from 'vitest';
+import { setLocale } from '../../i18n/texts';
+import { HttpClientError } from '../http/http-client-error';
+import type { SourceErrorKind } from './source-failure';
+import { userMessageFor } from './user-message';
+
+function sourceFailure(kind: SourceErrorKind, code: string, message: string, sourceType = 'youtube'): Error {
+  return Object.assign(new Error(message), { kind, code, sourceType });
+}
+
+it.each([
+  ['a bare code', sourceFailure('rateLimited', 'rate_limited', '-412', 'bilibili'), '-412'],
+  ['no words', sourceFailure('loginRequired', 'login_required', ' ', 'netease'), 'Login required to play this track'],
+  [
+    'generic words',
+    sourceFailure('permissionDenied', 'private_or_inaccessible', 'Video unavailable'),
+    'No playback permission for this track',
+  ],
+  [
+    'generic words of Bilibili',
+    sourceFailure('permissionDenied', 'permission_denied', 'Playback permission denied', 'bilibili'),
+    'Bilibili private or restricted video needs logged-in playback',
+  ],
+  ['own words', sourceFailure('unavailable', 'unavailable', ' Removed by its uploader\n'), 'Removed by its uploader'],
+  ['a repeated code', sourceFailure('unknown', 'api_error', ' api_error '), ' api_error '],
+  ['nothing known', sourceFailure('unknown', 'api_error', '  '), 'Unknown error'],
+])('tells a source failure with %s', (_, failure, message) => {
+  expect(userMessageFor(failure)).toBe(message);
+});
+
+const notFound = { status: 404, headers: {}, setCookies: [], url: '', body: '' };
+
+it.each([
+  [new HttpClientError('status', 'GET https://a/', notFound), 'Resource not found (HTTP 404)'],
+  [new HttpClientError('connectTimeout', ''), 'Connection timeout, please check your network'],
+  [Object.assign(new Error(), { failure: 'http', kind: 'certificate' }), 'Network connection failed'],
+  [new DOMException('', 'TimeoutError'), 'Connection timeout, please check your network'],
+  [new SyntaxError('Unexpected token'), 'Data format error'],
+  [Object.assign(new Error('denied'), { code: 'EACCES' }), 'No permission to access'],
+  [new Error('Bad state'), 'Unknown error'],
+  [undefined, 'Unknown error'],
+])('tells %s', (error, message) => {
+  expect(userMessageFor(error)).toBe(message);
+});
+
+it('speaks the language of the moment', async () => {
+  await setLocale('zhTw');
+  expect(userMessageFor(new Error())).toBe('未知錯誤');
+  await setLocale('en');
+});

@@ -1,0 +1,70 @@
+import { t } from '../../i18n/texts';
+import type { Logger } from '../logging/logger';
+import { classifyHttpError, isHttpError } from './classify-http-error';
+import { isSourceFailure, type SourceFailure } from './source-failure';
+
+/** What sources say when a service gives no better words; the localised text of the kind says as much. */
+const genericSourceMessages: ReadonlySet<string> = new Set([
+  'VIP song, payment required',
+  'No playback rights due to copyright or region restrictions',
+  'Login required',
+  'Playback permission denied',
+  'No stream URL available',
+  'Video unavailable',
+  'Access forbidden (HTTP 403)',
+  'Resource not found (HTTP 404)',
+  'Service temporarily unavailable (HTTP 503)',
+]);
+
+/** Logs the failure and gives the text that the person is shown for it. */
+export function failureMessage(log: Logger, message: string, error: unknown): string {
+  log.error(message, error);
+  return userMessageFor(error);
+}
+
+/** One short text for whatever was thrown, in the language of the moment. */
+export function userMessageFor(error: unknown): string {
+  if (isSourceFailure(error)) return sourceErrorReason(error);
+  if (isHttpError(error)) return classifyHttpError(error).message;
+  if (!(error instanceof Error)) return t.error.unknownError;
+  if (error.name === 'TimeoutError') return t.error.connectionTimeout;
+  if (error instanceof SyntaxError || error.name === 'ValiError') return t.error.dataFormatError;
+  if ('code' in error && (error.code === 'EACCES' || error.code === 'EPERM')) return t.error.noPermission;
+  return t.error.unknownError;
+}
+
+export function sourceErrorReason(failure: SourceFailure): string {
+  return specificMessage(failure) ?? messageForKind(failure);
+}
+
+/** The service's own words, when they say more than the kind does. */
+function specificMessage({ code, message }: SourceFailure): string | null {
+  const text = message.trim();
+  const isBareCode = text === code || /^-?\d+$/.test(text);
+  return text === '' || isBareCode || genericSourceMessages.has(text) ? null : text;
+}
+
+function messageForKind({ kind, message, sourceType }: SourceFailure): string {
+  switch (kind) {
+    case 'network':
+      return t.audio.sourceErrorNetwork;
+    case 'timeout':
+      return t.audio.sourceErrorTimeout;
+    case 'rateLimited':
+      return message;
+    case 'unavailable':
+      return t.audio.sourceErrorUnavailable;
+    case 'permissionDenied':
+      return sourceType === 'bilibili'
+        ? t.audio.sourceErrorBilibiliPermissionDenied
+        : t.audio.sourceErrorPermissionDenied;
+    case 'loginRequired':
+      return t.audio.sourceErrorLoginRequired;
+    case 'geoRestricted':
+      return t.audio.sourceErrorGeoRestricted;
+    case 'vipRequired':
+      return t.audio.sourceErrorVipRequired;
+    case 'unknown':
+      return message.trim() === '' ? t.error.unknownError : message;
+  }
+}
