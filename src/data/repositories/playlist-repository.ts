@@ -1,0 +1,97 @@
+import { provider } from '../../state/provider';
+import type { Stream } from '../../state/stream';
+import type { Collection } from '../database/collection';
+import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
+import { playlistSchema } from '../database/schemas/playlist-schema';
+import type { Playlist } from '../models/playlist';
+
+const listOrder = { orderBy: 'sortOrder, id' };
+
+export const playlistRepositoryProvider = provider(
+  'playlistRepository',
+  (ref) => new PlaylistRepository(watchDatabase(ref)),
+);
+
+/** The playlists themselves. Their tracks are changed by the `PlaylistMutationRepository` alone. */
+export class PlaylistRepository {
+  readonly #db: Database;
+  readonly #playlists: Collection<Playlist>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#playlists = db.collection(playlistSchema);
+  }
+
+  async getById(id: number): Promise<Playlist | null> {
+    return this.#playlists.get(id);
+  }
+
+  async getAll(): Promise<Playlist[]> {
+    return this.#playlists.query(listOrder);
+  }
+
+  /** The playlists in their order, now and after each change. */
+  watchAll(): Stream<Playlist[]> {
+    return this.#playlists.watch(listOrder);
+  }
+
+  async getImported(): Promise<Playlist[]> {
+    return this.#playlists.query({ where: 'sourceUrl IS NOT NULL' });
+  }
+
+  async getBySourceUrl(url: string): Promise<Playlist | null> {
+    return this.#playlists.first({ where: 'sourceUrl = ?', parameters: [url] });
+  }
+
+  async getByName(name: string): Promise<Playlist | null> {
+    return this.#playlists.first({ where: 'name = ?', parameters: [name] });
+  }
+
+  /** Whether a playlist other than `excludeId` has the name. */
+  async nameExists(name: string, { excludeId }: { excludeId?: number } = {}): Promise<boolean> {
+    const [row] = await this.#playlists.select('id', { where: 'name = ?', parameters: [name] });
+    return row !== undefined && row.id !== excludeId;
+  }
+
+  async namesStartingWith(prefix: string): Promise<string[]> {
+    const rows = await this.#playlists.select('name', {
+      where: 'substr(name, 1, length(?)) = ?',
+      parameters: [prefix, prefix],
+    });
+    return rows.map((row) => String(row.name));
+  }
+
+  async save(playlist: Playlist): Promise<number> {
+    playlist.updatedAt = this.#db.now();
+    return this.#playlists.put(playlist);
+  }
+
+  async getNextSortOrder(): Promise<number> {
+    const [row] = await this.#playlists.select('MAX(sortOrder) + 1 AS next');
+    return Number(row?.next ?? 0);
+  }
+
+  /** Numbers the playlists in the order given. All else stays as stored, also where the given objects are older. */
+  async updateSortOrders(playlists: readonly Playlist[]): Promise<void> {
+    const positions = new Map(playlists.map(({ id }, position) => [id, position]));
+    const updatedAt = this.#db.now();
+    await this.#db.writeTxn(async (tx) => {
+      const collection = tx.collection(playlistSchema);
+      const stored = await collection.getMany([...positions.keys()]);
+      for (const playlist of stored) {
+        playlist.sortOrder = positions.get(playlist.id) ?? playlist.sortOrder;
+        playlist.updatedAt = updatedAt;
+      }
+      await collection.putMany(stored);
+    });
+    playlists.forEach((playlist, position) => {
+      playlist.sortOrder = position;
+      playlist.updatedAt = updatedAt;
+    });
+  }
+
+  async count(): Promise<number> {
+    return this.#playlists.count();
+  }
+}
