@@ -1,0 +1,158 @@
+import { Logger } from '../../core/logging/logger';
+import type { Stream } from '../../state/stream';
+import { changeRecord } from '../database/change-record';
+import type { Collection, Query } from '../database/collection';
+import type { Database } from '../database/database';
+import { downloadTaskSchema } from '../database/schemas/download-task-schema';
+import { trackSchema } from '../database/schemas/track-schema';
+import type { DownloadStatus, DownloadTask } from '../models/download-task';
+
+const log = new Logger('DownloadRepository');
+
+const byPriority = 'priority, id';
+
+export class DownloadRepository {
+  readonly #db: Database;
+  readonly #tasks: Collection<DownloadTask>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#tasks = db.collection(downloadTaskSchema);
+  }
+
+  async saveTask(task: DownloadTask): Promise<DownloadTask> {
+    log.debug(`Saving download task: trackId=${task.trackId}, status=DownloadStatus.${task.status}`);
+    await this.#tasks.put(task);
+    return task;
+  }
+
+  async saveTasks(tasks: DownloadTask[]): Promise<DownloadTask[]> {
+    log.debug(`Saving ${tasks.length} download tasks`);
+    await this.#tasks.putMany(tasks);
+    return tasks;
+  }
+
+  getTaskById(id: number): Promise<DownloadTask | null> {
+    return this.#tasks.get(id);
+  }
+
+  getAllTasks(): Promise<DownloadTask[]> {
+    return this.#tasks.query({ orderBy: byPriority });
+  }
+
+  watchAllTasks(): Stream<DownloadTask[]> {
+    return this.#tasks.watch({ orderBy: byPriority });
+  }
+
+  getTasksByStatus(status: DownloadStatus): Promise<DownloadTask[]> {
+    return this.#tasks.query({ where: 'status = ?', parameters: [status], orderBy: byPriority });
+  }
+
+  /** A new task with it runs after all others. */
+  async getNextPriority(): Promise<number> {
+    const last = await this.#tasks.first({ orderBy: 'priority DESC' });
+    return last ? last.priority + 1 : 1;
+  }
+
+  /** The newest task of each path that has one. */
+  async getTasksBySavePaths(paths: readonly string[]): Promise<Map<string, DownloadTask>> {
+    if (paths.length === 0) return new Map();
+    const tasks = await this.#tasks.query({
+      where: 'savePath IN (SELECT value FROM json_each(?))',
+      parameters: [JSON.stringify(paths)],
+    });
+    return new Map(tasks.map((task) => [task.savePath ?? '', task]));
+  }
+
+  async updateTaskProgress(
+    id: number,
+    progress: number,
+    downloadedBytes: number,
+    totalBytes: number | null,
+  ): Promise<void> {
+    await this.#change(id, (task) => {
+      task.progress = progress;
+      task.downloadedBytes = downloadedBytes;
+      task.totalBytes = totalBytes;
+    });
+  }
+
+  /** Without a message, the last one stays. */
+  async updateTaskStatus(id: number, status: DownloadStatus, errorMessage?: string): Promise<void> {
+    await this.#change(id, (task) => {
+      task.status = status;
+      if (status === 'completed') task.completedAt = this.#db.now();
+      task.errorMessage = errorMessage ?? task.errorMessage;
+    });
+  }
+
+  /** Records the finished file on the task and on its track. */
+  async completeTaskWithDownloadPath(id: number, savePath: string): Promise<void> {
+    await this.#db.writeTxn(async (tx) => {
+      const tasks = tx.collection(downloadTaskSchema);
+      const tracks = tx.collection(trackSchema);
+      const task = await tasks.get(id);
+      if (!task) throw new Error(`Download task not found for completion: ${id}`);
+      const track = await tracks.get(task.trackId);
+      if (!track) throw new Error(`Track not found for completed download: ${task.trackId}`);
+
+      const now = tx.now();
+      track.setDownloadPath(task.playlistId ?? 0, savePath, task.playlistName ?? undefined);
+      track.updatedAt = now;
+      task.status = 'completed';
+      task.completedAt = now;
+      task.savePath = savePath;
+      await tracks.put(track);
+      await tasks.put(task);
+    });
+  }
+
+  /** What ran or waited when the application ended does not start again by itself. */
+  async resetDownloadingToPaused(): Promise<void> {
+    log.debug('Reset all downloading and pending tasks to paused status');
+    await this.pauseAllTasks();
+  }
+
+  async pauseAllTasks(): Promise<void> {
+    await this.#changeStatuses("status IN ('downloading', 'pending')", 'paused');
+  }
+
+  async resumeAllTasks(): Promise<void> {
+    await this.#changeStatuses("status = 'paused'", 'pending');
+  }
+
+  /** Answers how many there were. */
+  clearCompleted(): Promise<number> {
+    return this.#tasks.deleteWhere("status = 'completed'");
+  }
+
+  /** Answers how many there were. */
+  async clearCompletedAndErrorTasks(): Promise<number> {
+    const count = await this.#tasks.deleteWhere("status IN ('completed', 'failed')");
+    log.debug(`clearCompletedAndErrorTasks: Deleted ${count} tasks`);
+    return count;
+  }
+
+  /** Leaves only completed tasks, and answers how many went. */
+  clearQueue(): Promise<number> {
+    return this.#tasks.deleteWhere("status <> 'completed'");
+  }
+
+  /** Whether there was one. */
+  deleteTask(id: number): Promise<boolean> {
+    return this.#tasks.delete(id);
+  }
+
+  async #change(id: number, change: (task: DownloadTask) => void): Promise<void> {
+    await changeRecord(this.#db, downloadTaskSchema, { where: 'id = ?', parameters: [id] }, change);
+  }
+
+  async #changeStatuses(where: Query['where'], status: DownloadStatus): Promise<void> {
+    await this.#db.writeTxn(async (tx) => {
+      const collection = tx.collection(downloadTaskSchema);
+      const tasks = await collection.query({ where });
+      for (const task of tasks) task.status = status;
+      await collection.putMany(tasks);
+    });
+  }
+}

@@ -1,0 +1,40 @@
+import type { Collection } from '../database/collection';
+import type { Database } from '../database/database';
+import { lyricsTitleParseCacheSchema } from '../database/schemas/lyrics-title-parse-cache-schema';
+import { LyricsTitleParseCache } from '../models/lyrics-title-parse-cache';
+
+/** What a chat service read out of the title of a track. */
+export type ParsedTitle = Pick<
+  LyricsTitleParseCache,
+  'trackUniqueKey' | 'sourceType' | 'parsedTrackName' | 'parsedArtistName' | 'confidence' | 'model'
+>;
+
+export class LyricsTitleParseCacheRepository {
+  readonly #db: Database;
+  readonly #answers: Collection<LyricsTitleParseCache>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#answers = db.collection(lyricsTitleParseCacheSchema);
+  }
+
+  getReusable(trackKey: string): Promise<LyricsTitleParseCache | null> {
+    return this.#answers.first({ where: 'trackUniqueKey = ?', parameters: [trackKey] });
+  }
+
+  async save(title: ParsedTitle): Promise<void> {
+    await this.#db.writeTxn(async (tx) => {
+      const earlier = await new LyricsTitleParseCacheRepository(tx).getReusable(title.trackUniqueKey);
+      const now = tx.now();
+      await tx.collection(lyricsTitleParseCacheSchema).put(
+        new LyricsTitleParseCache({
+          ...title,
+          id: earlier?.id,
+          provider: 'openai-compatible',
+          createdAt: earlier?.createdAt ?? now,
+          updatedAt: now,
+        }),
+      );
+    });
+  }
+}

@@ -1,0 +1,94 @@
+import type { Stream } from '../../state/stream';
+import type { Collection } from '../database/collection';
+import type { Database } from '../database/database';
+import { playHistorySchema } from '../database/schemas/play-history-schema';
+import { PlayHistory } from '../models/play-history';
+import { PlayHistoryStats } from '../models/play-history-stats';
+import type { Track } from '../models/track';
+
+const dayMs = 86_400_000;
+const snapshotSize = 1000;
+const recentTracks = 10;
+const pageSize = 50;
+/** Plays of the same millisecond: the later one has the higher id. */
+const newestFirst = 'playedAt DESC, id DESC';
+
+export class PlayHistoryRepository {
+  readonly #db: Database;
+  readonly #plays: Collection<PlayHistory>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#plays = db.collection(playHistorySchema);
+  }
+
+  async addHistory(track: Track): Promise<void> {
+    await this.#plays.put(PlayHistory.fromTrack(track, this.#db.now()));
+  }
+
+  /** Tells of every change, from now on. */
+  watchHistory(): Stream<void> {
+    return this.#plays.commits;
+  }
+
+  /** The newest plays, as many as a page can show. */
+  loadHistorySnapshot(): Promise<PlayHistory[]> {
+    return this.#plays.query({ orderBy: newestFirst, limit: snapshotSize });
+  }
+
+  async deleteHistory(id: number): Promise<void> {
+    await this.#plays.delete(id);
+  }
+
+  /** Answers how many there were. */
+  deleteHistories(ids: readonly number[]): Promise<number> {
+    return this.#plays.deleteMany(ids);
+  }
+
+  /** Answers how many plays the track had. */
+  deleteAllForTrack(trackKey: string): Promise<number> {
+    return this.#plays.deleteWhere('trackKey = ?', [trackKey]);
+  }
+
+  async clearAllHistory(): Promise<void> {
+    await this.#plays.clear();
+  }
+
+  async getHistoryStats(): Promise<PlayHistoryStats> {
+    const today = startOfDay(this.#db.now());
+    const week = startOfWeek(today);
+    const [sums] = await this.#plays.select(
+      `COUNT(*) AS totalCount,
+       TOTAL(durationMs) AS totalDurationMs,
+       COUNT(*) FILTER (WHERE playedAt >= ?) AS weekCount,
+       TOTAL(durationMs) FILTER (WHERE playedAt >= ?) AS weekDurationMs,
+       COUNT(*) FILTER (WHERE playedAt >= ?) AS todayCount,
+       TOTAL(durationMs) FILTER (WHERE playedAt >= ?) AS todayDurationMs`,
+      { parameters: [week, week, today, today] },
+    );
+    return new PlayHistoryStats(sums);
+  }
+
+  /** The last play of each of the tracks that played last. */
+  async getRecentHistoryDistinct(): Promise<PlayHistory[]> {
+    const recent = new Map<string, PlayHistory>();
+    for (let offset = 0; ; offset += pageSize) {
+      const page = await this.#plays.query({ orderBy: newestFirst, limit: pageSize, offset });
+      for (const play of page) {
+        if (!recent.has(play.trackKey)) recent.set(play.trackKey, play);
+        if (recent.size === recentTracks) return [...recent.values()];
+      }
+      if (page.length < pageSize) return [...recent.values()];
+    }
+  }
+}
+
+function startOfDay(time: Date): number {
+  return new Date(time.getFullYear(), time.getMonth(), time.getDate()).getTime();
+}
+
+/** Monday's midnight, counted back in whole days of 24 hours. */
+function startOfWeek(today: number): number {
+  const daysSinceMonday = (new Date(today).getDay() + 6) % 7;
+  return today - daysSinceMonday * dayMs;
+}

@@ -1,0 +1,81 @@
+import type { Stream } from '../../state/stream';
+import { changeRecord } from '../database/change-record';
+import type { Collection, Query } from '../database/collection';
+import type { Database } from '../database/database';
+import { radioStationSchema } from '../database/schemas/radio-station-schema';
+import type { RadioStation } from '../models/radio-station';
+
+const inOrder: Query = { orderBy: 'sortOrder, id' };
+
+export class RadioRepository {
+  readonly #db: Database;
+  readonly #stations: Collection<RadioStation>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#stations = db.collection(radioStationSchema);
+  }
+
+  getAll(): Promise<RadioStation[]> {
+    return this.#stations.query(inOrder);
+  }
+
+  watchAll(): Stream<RadioStation[]> {
+    return this.#stations.watch(inOrder);
+  }
+
+  getById(id: number): Promise<RadioStation | null> {
+    return this.#stations.get(id);
+  }
+
+  /** The station of a Bilibili live room. */
+  getBySourceId(roomId: string): Promise<RadioStation | null> {
+    return this.#stations.first({ where: "sourceType = 'bilibili' AND sourceId = ?", parameters: [roomId] });
+  }
+
+  async exists(roomId: string): Promise<boolean> {
+    return (await this.getBySourceId(roomId)) !== null;
+  }
+
+  async getNextSortOrder(): Promise<number> {
+    const last = await this.#stations.first({ orderBy: 'sortOrder DESC' });
+    return last ? last.sortOrder + 1 : 0;
+  }
+
+  /** Answers the station's id. Fails when another station has its address. */
+  save(station: RadioStation): Promise<number> {
+    return this.#stations.put(station);
+  }
+
+  /** Answers their ids in order. Fails, and stores none, when one has the address of another. */
+  saveAll(stations: readonly RadioStation[]): Promise<number[]> {
+    return this.#stations.putMany(stations);
+  }
+
+  /** Whether there was one. */
+  delete(id: number): Promise<boolean> {
+    return this.#stations.delete(id);
+  }
+
+  /** Stations that are not named keep their place number. */
+  async reorder(ids: readonly number[]): Promise<void> {
+    const places = new Map(ids.map((id, place) => [id, place]));
+    await this.#db.writeTxn(async (tx) => {
+      const collection = tx.collection(radioStationSchema);
+      const stations = await collection.getMany([...places.keys()]);
+      for (const station of stations) station.sortOrder = places.get(station.id) ?? station.sortOrder;
+      await collection.putMany(stations);
+    });
+  }
+
+  /** Changes what is stored at that moment, so that it can't undo another change. False when there is no such station. */
+  update(id: number, change: (station: RadioStation) => void): Promise<boolean> {
+    return changeRecord(this.#db, radioStationSchema, { where: 'id = ?', parameters: [id] }, change);
+  }
+
+  async updateLastPlayed(id: number): Promise<void> {
+    await this.update(id, (station) => {
+      station.lastPlayedAt = this.#db.now();
+    });
+  }
+}

@@ -1,0 +1,44 @@
+import type { Collection } from '../database/collection';
+import type { Database } from '../database/database';
+import { searchHistorySchema } from '../database/schemas/search-history-schema';
+import { SearchHistory } from '../models/search-history';
+
+const keptEntries = 100;
+const shownEntries = 20;
+/** Entries of the same millisecond: the later one has the higher id. */
+const newestFirst = 'timestamp DESC, id DESC';
+
+export class SearchHistoryRepository {
+  readonly #db: Database;
+  readonly #searches: Collection<SearchHistory>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#searches = db.collection(searchHistorySchema);
+  }
+
+  /** A text that was searched before moves to the top. Blank texts are ignored, and the oldest entries go. */
+  async saveQuery(text: string): Promise<void> {
+    const query = text.trim();
+    if (query === '') return;
+    await this.#db.writeTxn(async (tx) => {
+      const searches = tx.collection(searchHistorySchema);
+      await searches.deleteWhere('query = ?', [query]);
+      await searches.put(new SearchHistory({ query, timestamp: tx.now() }));
+      const outdated = await searches.select('id', { where: "query <> ''", orderBy: newestFirst, offset: keptEntries });
+      await searches.deleteMany(outdated.map(({ id }) => Number(id)));
+    });
+  }
+
+  getRecent(): Promise<SearchHistory[]> {
+    return this.#searches.query({ where: "query <> ''", orderBy: newestFirst, limit: shownEntries });
+  }
+
+  async deleteById(id: number): Promise<void> {
+    await this.#searches.delete(id);
+  }
+
+  async clear(): Promise<void> {
+    await this.#searches.clear();
+  }
+}

@@ -1,0 +1,37 @@
+import type { Collection } from '../database/collection';
+import type { Database } from '../database/database';
+import { settingsSchema } from '../database/schemas/settings-schema';
+import { Settings } from '../models/settings';
+
+const settingsId = 0;
+
+export class SettingsRepository {
+  readonly #db: Database;
+  readonly #settings: Collection<Settings>;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#settings = db.collection(settingsSchema);
+  }
+
+  /** Stores the defaults when nothing is stored yet. */
+  async get(): Promise<Settings> {
+    return (await this.getOrNull()) ?? this.update(() => {});
+  }
+
+  getOrNull(): Promise<Settings | null> {
+    return this.#settings.get(settingsId);
+  }
+
+  /** Applies a synchronous change to what is stored at that moment, and answers the result. */
+  update(change: (settings: Settings) => void): Promise<Settings> {
+    return this.#db.writeTxn(async (tx) => {
+      const collection = tx.collection(settingsSchema);
+      const settings = (await collection.get(settingsId)) ?? new Settings();
+      change(settings);
+      settings.id = settingsId;
+      await collection.put(settings);
+      return settings;
+    });
+  }
+}
