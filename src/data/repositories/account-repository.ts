@@ -1,6 +1,8 @@
+import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import type { Collection, Query } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { accountSchema } from '../database/schemas/account-schema';
 import { Account } from '../models/account';
 
@@ -8,6 +10,11 @@ import { Account } from '../models/account';
 export type AccountUpdate = Readonly<
   Partial<Pick<Account, 'userId' | 'userName' | 'avatarUrl' | 'isLoggedIn' | 'isVip' | 'loginAt'>>
 >;
+
+export const accountRepositoryProvider = provider(
+  'accountRepository',
+  (ref) => new AccountRepository(watchDatabase(ref)),
+);
 
 export class AccountRepository {
   readonly #db: Database;

@@ -1,9 +1,13 @@
+import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import { changeRecord } from '../database/change-record';
 import type { Collection, Query } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import type { LyricsMatch } from '../models/lyrics-match';
+
+export const lyricsRepositoryProvider = provider('lyricsRepository', (ref) => new LyricsRepository(watchDatabase(ref)));
 
 export class LyricsRepository {
   readonly #db: Database;

@@ -1,5 +1,7 @@
+import { provider } from '../../state/provider';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { lyricsTitleParseCacheSchema } from '../database/schemas/lyrics-title-parse-cache-schema';
 import { LyricsTitleParseCache } from '../models/lyrics-title-parse-cache';
 
@@ -8,6 +10,11 @@ export type ParsedTitle = Pick<
   LyricsTitleParseCache,
   'trackUniqueKey' | 'sourceType' | 'parsedTrackName' | 'parsedArtistName' | 'confidence' | 'model'
 >;
+
+export const lyricsTitleParseCacheRepositoryProvider = provider(
+  'lyricsTitleParseCacheRepository',
+  (ref) => new LyricsTitleParseCacheRepository(watchDatabase(ref)),
+);
 
 export class LyricsTitleParseCacheRepository {
   readonly #db: Database;

@@ -1,6 +1,8 @@
+import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { playHistorySchema } from '../database/schemas/play-history-schema';
 import { PlayHistory } from '../models/play-history';
 import { PlayHistoryStats } from '../models/play-history-stats';
@@ -12,6 +14,11 @@ const recentTracks = 10;
 const pageSize = 50;
 /** Plays of the same millisecond: the later one has the higher id. */
 const newestFirst = 'playedAt DESC, id DESC';
+
+export const playHistoryRepositoryProvider = provider(
+  'playHistoryRepository',
+  (ref) => new PlayHistoryRepository(watchDatabase(ref)),
+);
 
 export class PlayHistoryRepository {
   readonly #db: Database;

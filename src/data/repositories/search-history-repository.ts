@@ -1,5 +1,7 @@
+import { provider } from '../../state/provider';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { searchHistorySchema } from '../database/schemas/search-history-schema';
 import { SearchHistory } from '../models/search-history';
 
@@ -7,6 +9,11 @@ const keptEntries = 100;
 const shownEntries = 20;
 /** Entries of the same millisecond: the later one has the higher id. */
 const newestFirst = 'timestamp DESC, id DESC';
+
+export const searchHistoryRepositoryProvider = provider(
+  'searchHistoryRepository',
+  (ref) => new SearchHistoryRepository(watchDatabase(ref)),
+);
 
 export class SearchHistoryRepository {
   readonly #db: Database;

@@ -1,9 +1,16 @@
+import { provider } from '../../state/provider';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { settingsSchema } from '../database/schemas/settings-schema';
 import { Settings } from '../models/settings';
 
 const settingsId = 0;
+
+export const settingsRepositoryProvider = provider(
+  'settingsRepository',
+  (ref) => new SettingsRepository(watchDatabase(ref)),
+);
 
 export class SettingsRepository {
   readonly #db: Database;
