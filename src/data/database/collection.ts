@@ -2,6 +2,7 @@ import type { SqlRow, SqlRunner, SqlValue } from '../../platform/database';
 import type { Stream } from '../../state/stream';
 import { type StoredRecord, unsavedId } from '../models/stored-record';
 import type { CollectionSchema } from './collection-schema';
+import type { Json } from './property';
 
 /** Conditions over `id` and the schema's columns, in SQL; what comes from outside goes into `parameters`. */
 export interface Query {
@@ -106,6 +107,13 @@ export class Collection<T extends StoredRecord> {
     });
     await this.#context.changed();
     return records.map((record) => record.id);
+  }
+
+  /** Changes values of a stored record without sending the others. Not for those that have a column. */
+  async patch(id: number, values: Readonly<Record<string, Json>>): Promise<void> {
+    const statement = `UPDATE ${this.#name} SET data = json_patch(data, ?) WHERE id = ?`;
+    await this.#context.runner.run(statement, [JSON.stringify(values), id]);
+    await this.#context.changed();
   }
 
   /** Whether there was one. */

@@ -37,4 +37,13 @@ export class QueueRepository {
     queue.lastUpdated = this.#db.now();
     return this.#queues.put(queue);
   }
+
+  /** Only where the queue stands: that changes all the time, and the queue may be long. */
+  async savePlace(queue: PlayQueue): Promise<void> {
+    const now = this.#db.now();
+    queue.lastUpdated = now;
+    const { id, currentIndex, lastPositionMs, currentTrackId, hasNext, hasPrevious } = queue;
+    const place = { currentIndex, lastPositionMs, currentTrackId, hasNext, hasPrevious, lastUpdated: now.getTime() };
+    await this.#queues.patch(id, place);
+  }
 }
