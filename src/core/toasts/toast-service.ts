@@ -1,0 +1,66 @@
+import { provider } from '../../state/provider';
+import { EventStream, type Stream } from '../../state/stream';
+import { userMessageFor } from '../errors/user-message';
+import type { Logger } from '../logging/logger';
+
+export type ToastType = 'info' | 'success' | 'warning' | 'error';
+
+export interface ToastAction {
+  readonly label: string;
+  onPress(): void;
+}
+
+export interface ToastMessage {
+  readonly message: string;
+  readonly type: ToastType;
+  /** Its type decides when absent. */
+  readonly durationMs?: number;
+  /** Keeps the toast on screen until the person acts. */
+  readonly action?: ToastAction;
+}
+
+/** Short messages at the edge of the window, each replacing the one before. */
+export class ToastService {
+  readonly #messages = new EventStream<ToastMessage>();
+
+  get messageStream(): Stream<ToastMessage> {
+    return this.#messages;
+  }
+
+  showInfo(message: string): void {
+    this.#messages.emit({ message, type: 'info' });
+  }
+
+  showSuccess(message: string, durationMs?: number): void {
+    this.#messages.emit({ message, type: 'success', durationMs });
+  }
+
+  showWarning(message: string): void {
+    this.#messages.emit({ message, type: 'warning' });
+  }
+
+  showError(message: string): void {
+    this.#messages.emit({ message, type: 'error' });
+  }
+
+  showWithAction(message: string, action: ToastAction): void {
+    this.#messages.emit({ message, type: 'info', action });
+  }
+
+  /** Logs the failure and tells the person of it in their words. */
+  showFailure(log: Logger, error: unknown): void {
+    log.error('Reported to the user as a toast', error);
+    this.showError(userMessageFor(error));
+  }
+
+  dispose(): void {
+    this.#messages.close();
+  }
+}
+
+/** For services and views alike. */
+export const toastServiceProvider = provider('toastService', (ref) => {
+  const service = new ToastService();
+  ref.onDispose(() => service.dispose());
+  return service;
+});
