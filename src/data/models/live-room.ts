@@ -1,5 +1,7 @@
 import * as v from 'valibot';
+import { t } from '../../i18n/texts';
 import { type InitialFields, setFields } from './initial-fields';
+import { RadioStation } from './radio-station';
 
 export type LiveStatus = 'live' | 'offline' | 'replay';
 
@@ -51,6 +53,19 @@ export class LiveRoom {
   static fromBiliUserSearch(entry: unknown): LiveRoom {
     const user = v.parse(userEntry, entry);
     return new LiveRoom({ roomId: user.room_id, uid: user.mid, uname: user.uname ?? '', face: user.upic });
+  }
+
+  toRadioStation(): RadioStation {
+    return new RadioStation({
+      url: `https://live.bilibili.com/${this.roomId}`,
+      title: this.title || t.live.roomTitle({ name: this.uname }),
+      thumbnailUrl: this.cover,
+      hostName: this.uname,
+      hostAvatarUrl: this.face,
+      hostUid: this.uid,
+      sourceType: 'bilibili',
+      sourceId: String(this.roomId),
+    });
   }
 }
 

@@ -1,4 +1,7 @@
 import * as v from 'valibot';
+import { formatCount } from '../../core/formatting/count';
+import { formatDuration } from '../../core/formatting/duration';
+import { t } from '../../i18n/texts';
 import { type InitialFields, setFields } from './initial-fields';
 import { Track } from './track';
 
@@ -13,6 +16,10 @@ export class VideoComment {
 
   constructor(fields: InitialFields<VideoComment>) {
     setFields<VideoComment>(this, fields);
+  }
+
+  get formattedLikeCount(): string {
+    return formatCount(this.likeCount);
   }
 }
 
@@ -34,7 +41,7 @@ export class VideoPage {
   }
 
   get formattedDuration(): string {
-    return formatSeconds(this.duration);
+    return formatDuration(this.duration * 1000);
   }
 
   /** A new track of this part. `parent` is the whole video and knows how many parts there are. */
@@ -112,7 +119,36 @@ export class VideoDetail {
   }
 
   get formattedDuration(): string {
-    return formatSeconds(this.duration);
+    return formatDuration(this.duration * 1000);
+  }
+
+  get formattedViewCount(): string {
+    return formatCount(this.viewCount);
+  }
+
+  get formattedLikeCount(): string {
+    return formatCount(this.likeCount);
+  }
+
+  get formattedFavoriteCount(): string {
+    return formatCount(this.favoriteCount);
+  }
+
+  get formattedCommentCount(): string {
+    return formatCount(this.commentCount);
+  }
+
+  /** "3 days ago". */
+  formattedPublishDate(now: Date): string {
+    const minutes = Math.floor((now.getTime() - this.publishDate.getTime()) / 60_000);
+    const hours = Math.floor(minutes / 60);
+    const days = Math.floor(hours / 24);
+    if (days > 365) return t.videoDetail.yearsAgo({ n: Math.floor(days / 365) });
+    if (days > 30) return t.videoDetail.monthsAgo({ n: Math.floor(days / 30) });
+    if (days > 0) return t.videoDetail.daysAgo({ n: days });
+    if (hours > 0) return t.videoDetail.hoursAgo({ n: hours });
+    if (minutes > 0) return t.videoDetail.minutesAgo({ n: minutes });
+    return t.videoDetail.justNow;
   }
 }
 
@@ -159,11 +195,3 @@ const metadataSchema = v.object({
     [],
   ),
 });
-
-/** 0:59, 3:05, 1:00:00. */
-function formatSeconds(duration: number): string {
-  const hours = Math.floor(duration / 3600);
-  const minutes = Math.floor(duration / 60) % 60;
-  const seconds = String(duration % 60).padStart(2, '0');
-  return hours > 0 ? `${hours}:${String(minutes).padStart(2, '0')}:${seconds}` : `${minutes}:${seconds}`;
-}
