@@ -3,10 +3,13 @@ import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { defaultControl, type StandInControl } from './control';
+import { lyricsRoutes } from './lyrics';
+import { neteaseRoutes } from './netease';
+import { playlistLinkRoutes } from './playlist-links';
 import type { Route, StandInRequest, StandInResponse } from './route';
 import { youtubeRoutes } from './youtube';
 
-const routes: readonly Route[] = [...youtubeRoutes];
+const routes: readonly Route[] = [...youtubeRoutes, ...neteaseRoutes, ...playlistLinkRoutes, ...lyricsRoutes];
 
 export interface StandIn {
   readonly url: string;
