@@ -50,7 +50,8 @@ export class Collection<T extends StoredRecord> {
   async getMany(ids: readonly number[]): Promise<T[]> {
     if (ids.length === 0) return [];
     const rows = await this.#context.runner.all(
-      `SELECT id, data FROM json_each(?) AS wanted JOIN ${this.#name} ON id = wanted.value ORDER BY wanted.key`,
+      `SELECT record.id, data FROM json_each(?) AS wanted JOIN ${this.#name} AS record ON record.id = wanted.value
+       ORDER BY wanted.key`,
       [JSON.stringify(ids)],
     );
     return rows.map(this.#schema.decode);
