@@ -9,12 +9,14 @@ import { openTestPlatform } from './test-platform';
 const inside = new AsyncLocalStorage<true>();
 
 /** An empty library for one test. A write that would wait for the transaction around it fails at once. */
-export async function openTestDatabase(): Promise<{ db: OpenDatabase; clock: ManualClock }> {
+export async function openTestDatabase(
+  options: { now?: Date } = {},
+): Promise<{ db: OpenDatabase; clock: ManualClock }> {
   setTransactionScope({
     run: (action) => inside.run(true, action),
     isInside: () => inside.getStore() === true,
   });
-  const clock = new ManualClock();
+  const clock = new ManualClock(options.now);
   const { platform, close } = await openTestPlatform({ clock });
   onTestFinished(close);
   return { db: await openQorDatabase(platform), clock };

@@ -1,0 +1,66 @@
+import { expect, it, vi } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { accountSchema } from '../database/schemas/account-schema';
+import { Account } from '../models/account';
+import { AccountRepository } from './account-repository';
+
+it('changes only what became known', async () => {
+  const { db, clock } = await openTestDatabase();
+  const repository = new AccountRepository(db);
+  const loginAt = clock.now();
+  await repository.upsert('netease', { isLoggedIn: true, userId: '5', userName: 'Ann', isVip: true, loginAt });
+  await clock.advance(1000);
+
+  await repository.upsert('netease', { isLoggedIn: false });
+
+  expect(await db.collection(accountSchema).all()).toEqual([
+    new Account({
+      id: 1,
+      platform: 'netease',
+      userId: '5',
+      userName: 'Ann',
+      isLoggedIn: false,
+      isVip: true,
+      loginAt,
+      lastRefreshed: clock.now(),
+    }),
+  ]);
+});
+
+it('knows the accounts without waiting, as soon as a change is stored', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new AccountRepository(db);
+  expect(repository.getByPlatformSync('youtube')).toBeNull();
+
+  await repository.upsert('youtube', { isLoggedIn: true });
+
+  expect(repository.getByPlatformSync('youtube')).toMatchObject({ platform: 'youtube', isLoggedIn: true });
+  expect(repository.getByPlatformSync('YouTube')).toBeNull();
+});
+
+it('tells of an account now and after each change of it, and of no other', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new AccountRepository(db);
+  const seen: (string | null)[] = [];
+  repository.watchByPlatform('youtube').listen((account) => seen.push(account?.userName ?? null));
+  await vi.waitFor(() => expect(seen).toEqual([null]));
+
+  await repository.upsert('netease', { userName: 'Ann' });
+  await repository.upsert('youtube', { userName: 'Bob' });
+
+  await vi.waitFor(() => expect(seen).toEqual([null, 'Bob']));
+});
+
+it('leaves one account of the platform, or none', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new AccountRepository(db);
+  const accounts = ['netease', 'youtube', 'netease'].map((platform) => new Account({ platform }));
+  await db.collection(accountSchema).putMany(accounts);
+  expect(await repository.getByPlatform('netease')).toMatchObject({ id: 1 });
+
+  await repository.replaceForPlatform('netease', accounts[2] ?? null);
+  expect((await db.collection(accountSchema).all()).map(({ id }) => id)).toEqual([2, 3]);
+
+  await repository.replaceForPlatform('netease', null);
+  expect((await db.collection(accountSchema).all()).map(({ id }) => id)).toEqual([2]);
+});

@@ -1,0 +1,118 @@
+import { expect, it } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { trackSchema } from '../database/schemas/track-schema';
+import { type DownloadStatus, DownloadTask, downloadStatuses } from '../models/download-task';
+import { Track } from '../models/track';
+import { DownloadRepository } from './download-repository';
+
+async function openRepository() {
+  const { db, clock } = await openTestDatabase();
+  const repository = new DownloadRepository(db);
+  const statuses = async () => (await repository.getAllTasks()).map(({ status }) => status);
+  return { db, clock, repository, statuses };
+}
+
+/** One task of each status. */
+function taskOfEach(): DownloadTask[] {
+  return downloadStatuses.map((status, priority) => new DownloadTask({ trackId: 1, status, priority }));
+}
+
+it('hands out tasks in the order of their priority', async () => {
+  const { repository } = await openRepository();
+  expect(await repository.getNextPriority()).toBe(1);
+  const status: DownloadStatus = 'pending';
+
+  await repository.saveTasks([8, 3].map((priority) => new DownloadTask({ trackId: priority, status, priority })));
+
+  expect(await repository.getNextPriority()).toBe(9);
+  expect((await repository.getTasksByStatus('pending')).map(({ priority }) => priority)).toEqual([3, 8]);
+});
+
+it('finds the newest task of each path', async () => {
+  const { repository } = await openRepository();
+  const savePaths = ['/a', '/b', '/a', null];
+  await repository.saveTasks(savePaths.map((savePath) => new DownloadTask({ trackId: 1, savePath })));
+
+  const found = await repository.getTasksBySavePaths(['/a', '/c']);
+
+  expect(Array.from(found, ([path, { id }]) => [path, id])).toEqual([['/a', 3]]);
+  expect(await repository.getTasksBySavePaths([])).toEqual(new Map());
+});
+
+it('notes progress and status of a task that is still there', async () => {
+  const { clock, repository } = await openRepository();
+  await repository.saveTask(new DownloadTask({ trackId: 1, totalBytes: 100 }));
+
+  await repository.updateTaskStatus(1, 'failed', 'No route');
+  await repository.updateTaskProgress(1, 0.5, 50, null);
+  await repository.updateTaskStatus(1, 'completed');
+  await repository.updateTaskStatus(99, 'failed');
+
+  expect(await repository.getAllTasks()).toMatchObject([
+    {
+      status: 'completed',
+      errorMessage: 'No route',
+      completedAt: clock.now(),
+      downloadedBytes: 50,
+      totalBytes: null,
+      formattedProgress: '50.0%',
+    },
+  ]);
+});
+
+it.each([
+  [
+    { id: 4, name: 'Mix' },
+    { playlistId: 4, playlistName: 'Mix', downloadPath: '/a.m4a' },
+  ],
+  [null, { playlistId: 0, playlistName: '', downloadPath: '/a.m4a' }],
+])('records a finished file on the task and its track (playlist: %o)', async (playlist, info) => {
+  const { db, repository } = await openRepository();
+  const tracks = db.collection(trackSchema);
+  await tracks.put(new Track({ sourceId: 'a', sourceType: 'youtube', title: 'A' }));
+  await repository.saveTask(
+    new DownloadTask({ trackId: 1, playlistId: playlist?.id ?? null, playlistName: playlist?.name ?? null }),
+  );
+
+  await repository.completeTaskWithDownloadPath(1, '/a.m4a');
+
+  expect((await tracks.get(1))?.playlistInfo).toMatchObject([info]);
+  expect(await repository.getTaskById(1)).toMatchObject({ status: 'completed', savePath: '/a.m4a' });
+});
+
+it('leaves the task as it was when its track is gone', async () => {
+  const { repository } = await openRepository();
+  await repository.saveTask(new DownloadTask({ trackId: 5 }));
+
+  await expect(repository.completeTaskWithDownloadPath(1, '/a')).rejects.toThrow(
+    'Track not found for completed download: 5',
+  );
+  await expect(repository.completeTaskWithDownloadPath(2, '/a')).rejects.toThrow(
+    'Download task not found for completion: 2',
+  );
+  expect(await repository.getTaskById(1)).toMatchObject({ status: 'pending', savePath: null });
+});
+
+it('pauses and resumes what is not finished', async () => {
+  const { repository, statuses } = await openRepository();
+  await repository.saveTasks(taskOfEach());
+
+  await repository.resetDownloadingToPaused();
+  expect(await statuses()).toEqual(['paused', 'paused', 'paused', 'completed', 'failed']);
+
+  await repository.resumeAllTasks();
+  expect(await statuses()).toEqual(['pending', 'pending', 'pending', 'completed', 'failed']);
+});
+
+it.each([
+  ['clearCompleted', 1, ['pending', 'downloading', 'paused', 'failed']],
+  ['clearCompletedAndErrorTasks', 2, ['pending', 'downloading', 'paused']],
+  ['clearQueue', 4, ['completed']],
+] as const)('%s deletes %i of five tasks', async (clear, count, left) => {
+  const { repository, statuses } = await openRepository();
+  await repository.saveTasks(taskOfEach());
+
+  expect(await repository[clear]()).toBe(count);
+  expect(await statuses()).toEqual(left);
+  expect(await repository[clear]()).toBe(0);
+});

@@ -1,0 +1,51 @@
+import { expect, it, vi } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
+import { LyricsMatch } from '../models/lyrics-match';
+import { LyricsRepository } from './lyrics-repository';
+
+const part = 'bilibili:BV1:7';
+const match = (trackUniqueKey: string, externalId: string) =>
+  new LyricsMatch({ trackUniqueKey, lyricsSource: 'netease', externalId });
+
+it('keeps one match a track; the parts of a video are tracks of their own', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  await repository.save(match(part, 'first'));
+  await repository.save(match('bilibili:BV1', 'whole'));
+  await repository.updateOffset(part, 300);
+
+  await repository.save(match(part, 'second'));
+
+  expect(await db.collection(lyricsMatchSchema).count()).toBe(2);
+  expect(await repository.getByTrackKey(part)).toMatchObject({ externalId: 'second', offsetMs: 0 });
+  expect(await repository.getByTrackKey('bilibili:BV1')).toMatchObject({ externalId: 'whole' });
+});
+
+it('sets the offset of a match that exists', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  await repository.save(match(part, 'first'));
+
+  await repository.updateOffset(part, 200);
+  await repository.updateOffset(part, -500);
+  await repository.updateOffset('youtube:none', 100);
+
+  const stored = await db.collection(lyricsMatchSchema).all();
+  expect(stored.map(({ offsetMs }) => offsetMs)).toEqual([-500]);
+});
+
+it('tells of a match as it comes, changes and goes', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  const seen: (string | null)[] = [];
+  repository.watchByTrackKey(part).listen((found) => seen.push(found?.externalId ?? null));
+  await vi.waitFor(() => expect(seen).toEqual([null]));
+
+  await repository.save(match('bilibili:BV1', 'whole'));
+  await repository.save(match(part, 'first'));
+  await vi.waitFor(() => expect(seen).toEqual([null, 'first']));
+
+  await repository.delete(part);
+  await vi.waitFor(() => expect(seen).toEqual([null, 'first', null]));
+});
