@@ -18,6 +18,15 @@ export class VideoUnavailableException extends HarvestException {
   override readonly name = 'VideoUnavailableException';
 }
 
+/** The servers keep back the streams that a client was promised. */
+export class StreamRefusedException extends HarvestException {
+  override readonly name = 'StreamRefusedException';
+
+  constructor(videoId: string, status: number, itag: number) {
+    super(`Video ${videoId} returned ${status} (stream: ${itag})`);
+  }
+}
+
 /** The site says why it does not play the video. */
 export class VideoUnplayableException extends HarvestException {
   override readonly name = 'VideoUnplayableException';

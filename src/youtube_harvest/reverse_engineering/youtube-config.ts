@@ -6,6 +6,11 @@ export const youtubeShortLinkHost = 'youtu.be';
 /** Without it, visitors from some countries get a page that asks for their consent instead of the video's. */
 export const consentCookie = 'SOCS=CAI';
 
+/** The picture that every video has. */
+export function thumbnailUrl(videoId: string): string {
+  return `https://i.ytimg.com/vi/${videoId}/hqdefault.jpg`;
+}
+
 /** A playlist that the site fills itself: the most watched music videos of the world. */
 export const musicChartPlaylistId = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
 

@@ -1,7 +1,11 @@
 import { Logger } from '../../core/logging/logger';
 import { textAt } from '../common/answer-reader';
 import { parseVideoId } from '../common/video-id';
-import { HarvestException, RequestFailedException, VideoUnavailableException } from '../exceptions/harvest-exception';
+import {
+  RequestFailedException,
+  StreamRefusedException,
+  VideoUnavailableException,
+} from '../exceptions/harvest-exception';
 import { readHlsPlaylist } from '../reverse_engineering/hls-playlist';
 import { readExpiresInMs, readStreams, requirePlayable } from '../reverse_engineering/player-answer';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
@@ -61,7 +65,7 @@ export class StreamClient {
       await this.#api.checkStream(url);
     } catch (error) {
       const status = error instanceof RequestFailedException ? error.failure.status : null;
-      throw status === null ? error : new HarvestException(`Video ${videoId} returned ${status} (stream: ${itag})`);
+      throw status === null ? error : new StreamRefusedException(videoId, status, itag);
     }
   }
 

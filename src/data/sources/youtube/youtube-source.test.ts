@@ -1,0 +1,179 @@
+import { createHash } from 'node:crypto';
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
+import { defaultControl } from '../../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import type { AudioStreamConfig, AudioStreamRequest } from '../capabilities';
+import { YouTubeSource } from './youtube-source';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let source: YouTubeSource;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  source = new YouTubeSource(test.platform.http);
+});
+
+afterEach(() => {
+  Object.assign(standIn.control, defaultControl());
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+const config: AudioStreamConfig = {
+  qualityLevel: 'high',
+  formatPriority: ['opus', 'aac'],
+  streamPriority: ['audioOnly', 'muxed', 'hls'],
+};
+
+function requestFor(id: string, changes: Partial<AudioStreamConfig> = {}): AudioStreamRequest {
+  return { id, config: { ...config, ...changes } };
+}
+
+function loginHeaders(): Record<string, string> {
+  const time = Math.floor(Date.now() / 1000);
+  const proof = createHash('sha1').update(`${time} secret https://www.youtube.com`).digest('hex');
+  return { Cookie: 'SID=1; SAPISID=secret', Authorization: `SAPISIDHASH ${time}_${proof}` };
+}
+
+it('finds a song that then plays', async () => {
+  const { tracks } = await source.search('Paper Lanterns', 1, 5);
+  const [track] = tracks;
+  expect(track).toMatchObject({ title: 'Paper Lanterns', artist: 'Mira Solen', durationMs: 198_000 });
+
+  const stream = await source.getAudioStream(requestFor(track?.sourceId ?? ''));
+  expect(stream).toMatchObject({ streamType: 'audioOnly', container: 'webm', codec: 'opus', bitrate: 134_000 });
+  const { body, headers } = await test.platform.http.bytes({ url: stream.url, headers: { Range: 'bytes=0-63' } });
+  expect(headers['content-type']).toBe('audio/webm');
+  expect([...body.slice(0, 4)]).toEqual([0x1a, 0x45, 0xdf, 0xa3]);
+});
+
+it('pages through a search that the site only continues, each result once', async () => {
+  const pages = [];
+  for (const page of [1, 2, 3, 4]) pages.push(await source.search('e', page, 5, 'playCount'));
+  const found = pages.flatMap(({ tracks }) => tracks);
+  expect(pages.map(({ tracks, hasMore }) => [tracks.length, hasMore])).toEqual([
+    [5, true],
+    [5, true],
+    [5, true],
+    [4, false],
+  ]);
+  expect(new Set(found.map(({ sourceId }) => sourceId)).size).toBe(19);
+  expect(found.map(({ viewCount }) => viewCount)).toEqual(
+    found.map(({ viewCount }) => viewCount).toSorted((a, b) => Number(b) - Number(a)),
+  );
+});
+
+it.each<[string, Partial<AudioStreamConfig>, number]>([
+  ['the middle Opus stream', { qualityLevel: 'medium' }, 250],
+  ['the smallest AAC stream', { qualityLevel: 'low', formatPriority: ['aac', 'opus'] }, 139],
+  ['a muxed stream', { streamPriority: ['muxed', 'audioOnly'] }, 18],
+  ['the best HLS playlist without a picture', { streamPriority: ['hls'] }, 234],
+])('chooses %s', async (_, changes, itag) => {
+  const { url } = await source.getAudioStream(requestFor('qor-song-02', changes));
+  expect(url).toMatch(new RegExp(`itag[=/]${itag}\\b`));
+});
+
+it('offers another stream than the one that failed', async () => {
+  const failed = await source.getAudioStream(requestFor('qor-song-02'));
+  const other = await source.getAlternativeAudioStream({ ...requestFor('qor-song-02'), failedUrl: failed.url });
+  expect(other?.url).toMatch(/itag=140&c=IOS/);
+});
+
+it('tells about a video: its channel, numbers and comments', async () => {
+  const detail = await source.getVideoDetail('qor-song-03');
+  expect(detail).toMatchObject({
+    title: '【霓虹夜话】Rain & Neon',
+    ownerName: '七号站台',
+    ownerFace: expect.stringContaining('https://yt3.ggpht.com/'),
+    coverUrl: 'https://i.ytimg.com/vi/qor-song-03/hqdefault.jpg',
+    viewCount: 2_277_064,
+    likeCount: 56_927,
+    duration: 241,
+    publishDate: new Date('2024-11-02'),
+  });
+  expect(detail.hotComments.map(({ likeCount }) => likeCount)).toEqual([1200, 90, 45]);
+});
+
+it('reads every page of a playlist and leaves out what is gone, but counts it', async () => {
+  const link = 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry';
+  expect(source.isPlaylistUrl(link)).toBe(true);
+  const playlist = await source.parsePlaylist(link);
+  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', totalCount: 24 });
+  expect(playlist.tracks.length).toBe(23);
+  expect(playlist.tracks.some(({ title }) => title.includes('Private'))).toBe(false);
+});
+
+it('goes on with a Mix from any of its songs', async () => {
+  const info = await source.getMixPlaylistInfo('https://www.youtube.com/watch?v=qor-song-20&list=RDqor-song-20');
+  expect(info).toMatchObject({ playlistId: 'RDqor-song-20', seedVideoId: 'qor-song-20' });
+  const first = await source.fetchMixTracks({ playlistId: info.playlistId, currentVideoId: info.seedVideoId });
+  const last = first.tracks.at(-1)?.sourceId ?? '';
+  const next = await source.fetchMixTracks({ playlistId: info.playlistId, currentVideoId: last });
+  const ids = [...first.tracks, ...next.tracks.slice(1)].map(({ sourceId }) => sourceId);
+  expect(new Set(ids).size).toBe(ids.length);
+  expect(ids.length).toBeGreaterThan(20);
+});
+
+it('has a chart', async () => {
+  const tracks = await source.getRankingTracks(source.defaultRankingRequest);
+  expect(tracks[0]?.title).toBe('Paper Lanterns');
+});
+
+it('opens with the login what is private, and sends the login to no media server', async () => {
+  const authHeaders = loginHeaders();
+  const stream = await source.getAudioStream({ ...requestFor('qor-song-08'), authHeaders });
+  expect(stream.streamType).toBe('hls');
+  expect(await source.getVideoDetail('qor-song-08', authHeaders)).toMatchObject({ title: 'Blue Hour' });
+  const link = 'https://www.youtube.com/playlist?list=PLqor-for-my-ears-only';
+  expect((await source.parsePlaylist(link, authHeaders)).tracks.length).toBe(5);
+
+  const withLogin = standIn.requests.filter(({ headers }) => headers.cookie?.includes('SAPISID'));
+  expect(new Set(withLogin.map(({ host }) => host))).toEqual(new Set(['www.youtube.com']));
+});
+
+it.each<[string, () => Promise<unknown>, string, string]>([
+  ['too many searches', () => source.search('limit', 1, 5), 'rate_limited', 'rateLimited'],
+  [
+    'a private video',
+    () => source.getAudioStream(requestFor('qor-song-08')),
+    'private_or_inaccessible',
+    'permissionDenied',
+  ],
+  ['a deleted video', () => source.getAudioStream(requestFor('qor-song-99')), 'unavailable', 'unavailable'],
+  ['the details of a private video', () => source.getVideoDetail('qor-song-08'), 'unplayable', 'unavailable'],
+  [
+    'a private playlist',
+    () => source.parsePlaylist('https://www.youtube.com/playlist?list=PLqor-for-my-ears-only'),
+    'private_or_inaccessible',
+    'permissionDenied',
+  ],
+  [
+    'an empty playlist',
+    () => source.parsePlaylist('https://www.youtube.com/playlist?list=PLqor-nothing-yet'),
+    'private_or_inaccessible',
+    'permissionDenied',
+  ],
+  [
+    'a Mix link without a video',
+    () => source.getMixPlaylistInfo('https://www.youtube.com/playlist?list=RDCLAK5uy'),
+    'invalid_url',
+    'unknown',
+  ],
+])('says what is wrong with %s', async (_, run, code, kind) => {
+  await expect(run()).rejects.toMatchObject({ name: 'YouTubeApiException', code, kind });
+});
+
+it.each([
+  [503, 'service_unavailable', 'unavailable'],
+  [404, 'not_found', 'unavailable'],
+  [429, 'rate_limited', 'rateLimited'],
+])('tells the status %i of a failing service', async (status, code, kind) => {
+  standIn.control.fail['/youtubei/v1/search'] = status;
+  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ code, kind });
+});

@@ -1,0 +1,132 @@
+import type { Http } from '../../../platform/http';
+import { parseYoutubeLink, videoIdOfLink } from '../../../youtube_harvest/common/video-id';
+import { RateLimitException, VideoUnplayableException } from '../../../youtube_harvest/exceptions/harvest-exception';
+import { musicChartPlaylistId } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
+import type { Track } from '../../models/track';
+import type { VideoDetail } from '../../models/video-detail';
+import type {
+  AudioStreamRequest,
+  AudioStreamResult,
+  AudioStreamSource,
+  DynamicPlaylistSource,
+  MixFetchResult,
+  MixPlaylistInfo,
+  PlaylistParseResult,
+  PlaylistParsingSource,
+  RankingRequest,
+  RankingSource,
+  RequestHeaders,
+  SearchOrder,
+  SearchResult,
+  SearchSource,
+  TrackDetailSource,
+  TrackLinkSource,
+} from '../capabilities';
+import { YouTubeApiException } from '../source-api-exception';
+import { describeVideo } from './youtube-details';
+import { asYouTubeFailure, playlistUnavailable, withYouTubeFailures } from './youtube-failure';
+import { YouTubeSearch } from './youtube-search';
+import { YouTubeStreams } from './youtube-streams';
+import { playlistTracks, toTrack } from './youtube-tracks';
+
+/** Videos, playlists, Mixes and the music chart of YouTube. */
+export class YouTubeSource
+  implements
+    SearchSource,
+    AudioStreamSource,
+    TrackDetailSource,
+    PlaylistParsingSource,
+    RankingSource,
+    TrackLinkSource,
+    DynamicPlaylistSource
+{
+  readonly sourceId = 'youtube';
+  readonly sourceType = 'youtube';
+  readonly defaultRankingRequest: RankingRequest = { chart: musicChartPlaylistId };
+  readonly rankingLabel = 'YouTube music';
+  readonly #http: Http;
+  readonly #harvest: YoutubeHarvest;
+  readonly #search: YouTubeSearch;
+  readonly #streams: YouTubeStreams;
+
+  constructor(http: Http) {
+    this.#http = http;
+    this.#harvest = new YoutubeHarvest(http);
+    this.#search = new YouTubeSearch(this.#harvest.search);
+    this.#streams = new YouTubeStreams(this.#harvest.videos.streams, http);
+  }
+
+  search(query: string, page: number, pageSize: number, order: SearchOrder = 'relevance'): Promise<SearchResult> {
+    return withYouTubeFailures(() => this.#search.getPage(query, page, pageSize, order));
+  }
+
+  getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult> {
+    return this.#streams.find(request);
+  }
+
+  getAlternativeAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult | null> {
+    return this.#streams.findOther(request, request.failedUrl ?? '');
+  }
+
+  async getVideoDetail(id: string, authHeaders?: RequestHeaders | null): Promise<VideoDetail> {
+    try {
+      return await describeVideo(this.#harvest, await this.#harvest.videos.get(id));
+    } catch (error) {
+      const failure = asYouTubeFailure(error);
+      if (error instanceof RateLimitException) throw failure;
+      if (!authHeaders) {
+        const code = error instanceof VideoUnplayableException ? 'unplayable' : 'error';
+        throw new YouTubeApiException(code, failure.message);
+      }
+    }
+    const harvest = this.#signedIn(authHeaders);
+    return withYouTubeFailures(async () => describeVideo(harvest, await harvest.videos.getFromApi(id)));
+  }
+
+  isPlaylistUrl(link: string): boolean {
+    const url = parseYoutubeLink(link);
+    return url !== null && (Boolean(url.searchParams.get('list')) || url.pathname.startsWith('/playlist'));
+  }
+
+  parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
+    return withYouTubeFailures(async () => {
+      const id = parseYoutubeLink(link)?.searchParams.get('list');
+      if (!id) throw playlistUnavailable();
+      const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
+      const { title, description, author, channelId, videoCount, videos } = await harvest.playlists.get(id);
+      const tracks = playlistTracks(videos);
+      if (tracks.length === 0) throw playlistUnavailable();
+      return { title, description, tracks, totalCount: videoCount ?? 0, ownerName: author, ownerUserId: channelId };
+    });
+  }
+
+  getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
+    return withYouTubeFailures(async () => playlistTracks((await this.#harvest.playlists.get(chart)).videos));
+  }
+
+  parseTrackId(link: string): string | null {
+    return videoIdOfLink(link);
+  }
+
+  fetchMixTracks(request: { playlistId: string; currentVideoId: string }): Promise<MixFetchResult> {
+    return withYouTubeFailures(async () => {
+      const { title, videos } = await this.#harvest.playlists.getMix(request.playlistId, request.currentVideoId);
+      return { title, tracks: videos.map(toTrack) };
+    });
+  }
+
+  async getMixPlaylistInfo(link: string): Promise<MixPlaylistInfo> {
+    const playlistId = parseYoutubeLink(link)?.searchParams.get('list');
+    const seedVideoId = videoIdOfLink(link);
+    if (!playlistId || !seedVideoId) {
+      throw new YouTubeApiException('invalid_url', 'Cannot extract Mix playlist info from URL');
+    }
+    const { title, tracks } = await this.fetchMixTracks({ playlistId, currentVideoId: seedVideoId });
+    return { title, playlistId, seedVideoId, coverUrl: tracks[0]?.thumbnailUrl };
+  }
+
+  #signedIn(authHeaders: RequestHeaders): YoutubeHarvest {
+    return new YoutubeHarvest(this.#http, authHeaders);
+  }
+}

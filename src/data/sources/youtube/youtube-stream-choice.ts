@@ -1,0 +1,64 @@
+import type { AudioOnlyStreamInfo, StreamInfo } from '../../../youtube_harvest/videos/stream-info';
+import type { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
+import type { AudioFormat, AudioQualityLevel, StreamType } from '../../models/settings';
+import type { AudioStreamConfig, AudioStreamResult } from '../capabilities';
+
+const codecBeginnings: Readonly<Record<AudioFormat, string>> = { opus: 'opus', aac: 'mp4a' };
+
+/** The stream of a type that suits the settings best, or null. */
+export function chooseStream(
+  manifest: StreamManifest,
+  type: StreamType,
+  { qualityLevel, formatPriority }: AudioStreamConfig,
+): AudioStreamResult | null {
+  const stream = atQuality(streamsOfType(manifest, type, formatPriority), qualityLevel);
+  if (!stream) return null;
+  return {
+    url: stream.url,
+    bitrate: stream.bitrate.bitsPerSecond,
+    container: 'container' in stream ? stream.container : 'm3u8',
+    codec: 'audioCodec' in stream ? stream.audioCodec : null,
+    streamType: type,
+    expiryMs: stream.expiresInMs,
+  };
+}
+
+function streamsOfType(
+  { audioOnly, muxed, hls }: StreamManifest,
+  type: StreamType,
+  formatPriority: readonly AudioFormat[],
+): readonly StreamInfo[] {
+  switch (type) {
+    case 'audioOnly':
+      return ofFirstFormat(inOriginalLanguage(audioOnly), formatPriority);
+    case 'muxed':
+      return muxed;
+    case 'hls': {
+      const withoutPicture = hls.filter(({ kind }) => kind === 'hlsAudioOnly');
+      return withoutPicture.length > 0 ? withoutPicture : hls.filter(({ kind }) => kind === 'hlsMuxed');
+    }
+  }
+}
+
+function inOriginalLanguage(streams: readonly AudioOnlyStreamInfo[]): readonly AudioOnlyStreamInfo[] {
+  const originals = streams.filter(({ audioTrack }) => audioTrack === null || audioTrack.isDefault);
+  return originals.length > 0 ? originals : streams;
+}
+
+/** All of the first format that there is. */
+function ofFirstFormat(
+  streams: readonly AudioOnlyStreamInfo[],
+  formatPriority: readonly AudioFormat[],
+): readonly AudioOnlyStreamInfo[] {
+  const groups = formatPriority.map((format) =>
+    streams.filter(({ audioCodec }) => audioCodec.startsWith(codecBeginnings[format])),
+  );
+  return groups.find((group) => group.length > 0) ?? streams;
+}
+
+/** The one with the highest, the middle or the lowest bit rate. */
+function atQuality(streams: readonly StreamInfo[], level: AudioQualityLevel): StreamInfo | undefined {
+  const fromBest = streams.toSorted((a, b) => b.bitrate.bitsPerSecond - a.bitrate.bitsPerSecond);
+  const last = fromBest.length - 1;
+  return fromBest[{ high: 0, medium: Math.floor(last / 2), low: last }[level]];
+}

@@ -1,0 +1,69 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
+import { type StandIn, startStandIn } from '../../../stand-in/server';
+import type { Http, HttpRequest } from '../../platform/http';
+import { YoutubeApiClient } from '../reverse_engineering/youtube-config';
+import { YoutubeHarvest } from '../youtube-harvest';
+import type { StreamInfo } from './stream-info';
+
+let standIn: StandIn;
+let test: TestPlatform;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+const itags = (streams: readonly StreamInfo[]) => streams.map(({ itag }) => itag);
+
+it('merges what the clients get, without repeats and without a client whose streams are refused', async () => {
+  const { streams } = new YoutubeHarvest(test.platform.http).videos;
+  const clients = [YoutubeApiClient.ios, YoutubeApiClient.android, YoutubeApiClient.androidVr];
+  const manifest = await streams.getManifest('https://youtu.be/qor-song-02', clients);
+
+  expect(itags(manifest.audioOnly)).toEqual([139, 140, 249, 250, 251]);
+  expect(manifest.audioOnly.every(({ url }) => !url.includes('c=ANDROID&'))).toBe(true);
+  expect(itags(manifest.muxed)).toEqual([18]);
+  expect(manifest.hls.map(({ kind, itag, qualityLabel }) => [kind, itag, qualityLabel])).toEqual([
+    ['hlsAudioOnly', 233, 'Audio'],
+    ['hlsAudioOnly', 234, 'Audio'],
+    ['hlsVideoOnly', 269, '144p'],
+    ['hlsMuxed', 93, '360p'],
+  ]);
+});
+
+it.each([
+  [[YoutubeApiClient.mweb, YoutubeApiClient.android], 'Video qor-song-02 returned 403 (stream: 251)'],
+  [[YoutubeApiClient.android, YoutubeApiClient.mweb], 'Video "qor-song-02" does not contain any playable streams.'],
+  [[], 'Video "qor-song-02" has no available streams'],
+])('fails as the last client did when none gets a stream', async (clients, message) => {
+  const { streams } = new YoutubeHarvest(test.platform.http).videos;
+  await expect(streams.getManifest('qor-song-02', clients)).rejects.toThrow(message);
+});
+
+it('tries the television client when the usual ones get nothing', async () => {
+  const format = { itag: 140, url: 'https://host/stream', bitrate: 1, mimeType: 'audio/mp4; codecs="mp4a.40.2"' };
+  const answer = ({ body }: HttpRequest) =>
+    String(body).includes('TVHTML5')
+      ? { playabilityStatus: { status: 'OK' }, streamingData: { adaptiveFormats: [format] } }
+      : { playabilityStatus: { status: 'ERROR' } };
+  const http = {
+    text: async (request: HttpRequest) => ({ status: 200, body: JSON.stringify(answer(request)) }),
+  } as unknown as Http;
+
+  const manifest = await new YoutubeHarvest(http).videos.streams.getManifest('qor-song-02');
+  expect(itags(manifest.audioOnly)).toEqual([140]);
+});
+
+it('makes no request after it was closed', async () => {
+  const harvest = new YoutubeHarvest(test.platform.http);
+  harvest.close();
+  const asked = standIn.requests.length;
+  await expect(harvest.videos.get('qor-song-02')).rejects.toThrow('The client is closed');
+  expect(standIn.requests.length).toBe(asked);
+});
