@@ -123,7 +123,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
   readonly #onEnd: () => void;
   readonly #idleWatch: NodeJS.Timeout;
   #isIdle = false;
-  #endReason: string | undefined;
+  #endReason: unknown;
 
   constructor(file: DatabaseFile, onEnd: () => void) {
     super();
@@ -134,58 +134,66 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
   }
 
   async all(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlRow[]> {
-    return this.#writer.all(sql, parameters);
+    return this.#use((writer) => writer.all(sql, parameters));
   }
 
   async run(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlChange> {
-    return this.#writer.run(sql, parameters);
+    return this.#use((writer) => writer.run(sql, parameters));
   }
 
   async runMany(sql: string, rows: readonly (readonly SqlValue[])[]): Promise<SqlChange[]> {
-    return this.#writer.runMany(sql, rows);
+    return this.#use((writer) => writer.runMany(sql, rows));
   }
 
   async savepoint(): Promise<void> {
-    this.#writer.run('SAVEPOINT step', []);
+    this.#use((writer) => writer.run('SAVEPOINT step', []));
   }
 
   async release(): Promise<void> {
-    this.#writer.run('RELEASE step', []);
+    this.#use((writer) => writer.run('RELEASE step', []));
   }
 
   async rollbackTo(): Promise<void> {
-    this.#writer.run('ROLLBACK TO step', []);
-    this.#writer.run('RELEASE step', []);
+    this.#use((writer) => {
+      writer.run('ROLLBACK TO step', []);
+      writer.run('RELEASE step', []);
+    });
   }
 
   async commit(): Promise<void> {
-    this.#writer.run('COMMIT', []);
-    this.#end('it was committed');
+    this.#use((writer) => writer.run('COMMIT', []));
+    this.#end(over('it was committed'));
   }
 
   async rollback(): Promise<void> {
-    this.#end('it was rolled back');
+    this.#end(over('it was rolled back'));
   }
 
   [Symbol.dispose](): void {
-    this.#end('it was given up');
+    this.#end(over('it was given up'));
   }
 
-  get #writer(): Connection {
-    const { writer } = this.#file;
-    if (!this.#endReason && !writer.isInTransaction) this.#end('a failure rolled it back');
-    if (this.#endReason) throw new DatabaseFailure('ended', `The transaction is over: ${this.#endReason}`);
+  #use<R>(action: (writer: Connection) => R): R {
+    if (this.#endReason) throw this.#endReason;
     this.#isIdle = false;
-    return writer;
+    const { writer } = this.#file;
+    try {
+      return action(writer);
+    } catch (error) {
+      // After some failures, a full disk among them, SQLite has rolled everything back: nothing may follow.
+      if (!writer.isInTransaction) this.#end(error);
+      throw error;
+    }
   }
 
   /** Nobody may keep the others waiting: a write outside the transaction that its own code awaits never comes. */
   #endWhenIdle(): void {
-    if (this.#isIdle && this.#file.turns.hasWaiting) this.#end('it did nothing while others waited');
+    if (this.#isIdle && this.#file.turns.hasWaiting) this.#end(over('it did nothing while others waited'));
     this.#isIdle = true;
   }
 
-  #end(reason: string): void {
+  /** `reason` is thrown at whoever uses it afterwards. */
+  #end(reason: unknown): void {
     if (this.#endReason) return;
     this.#endReason = reason;
     clearInterval(this.#idleWatch);
@@ -193,4 +201,8 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
     this.#file.turns.end();
     this.#onEnd();
   }
+}
+
+function over(reason: string): DatabaseFailure {
+  return new DatabaseFailure('ended', `The transaction is over: ${reason}`);
 }
