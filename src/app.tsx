@@ -1,15 +1,36 @@
-import { useEffect, useState } from 'react';
-import type { Platform } from './platform/platform';
+import { BrowserRouter } from 'react-router';
+import { databaseProvider } from './data/database/database-provider';
+import { localeProvider } from './providers/settings/locale';
+import { preloadedThemeProvider, themeProvider } from './providers/settings/theme';
+import { useWatch } from './state/react';
+import { AppShell } from './ui/app-shell';
+import { StartFailure, StartProgress } from './ui/start-view';
+import { AppThemeScope } from './ui/theme/app-theme-scope';
+import { DialogHost } from './ui/widgets/dialog-host';
 
-export function App({ platform }: { platform: Platform }) {
-  const [version, setVersion] = useState('');
-  useEffect(() => {
-    void platform.system.information().then((information) => setVersion(information.version));
-  }, [platform]);
+/** Waits for the library, then shows the application. */
+export function App() {
+  const database = useWatch(databaseProvider);
+  const preloadedTheme = useWatch(preloadedThemeProvider);
+  if (database.status === 'data') return <OpenApp />;
   return (
-    <main>
-      <h1>QOR</h1>
-      <p>{version}</p>
-    </main>
+    <AppThemeScope choices={preloadedTheme}>
+      {database.status === 'error' ? <StartFailure error={database.error} /> : <StartProgress />}
+    </AppThemeScope>
+  );
+}
+
+function OpenApp() {
+  const theme = useWatch(themeProvider);
+  // Applies the stored language, now and when it is chosen anew.
+  useWatch(localeProvider);
+  return (
+    <AppThemeScope choices={theme}>
+      <BrowserRouter>
+        <DialogHost>
+          <AppShell />
+        </DialogHost>
+      </BrowserRouter>
+    </AppThemeScope>
   );
 }

@@ -1,11 +1,48 @@
 import { createRoot } from 'react-dom/client';
 import { App } from './app';
+import { followDeviceLocale } from './i18n/texts';
 import { BrowserClock } from './platform/browser/browser-clock';
 import { browserPage } from './platform/browser/browser-page';
 import { connectToHost } from './platform/browser/connect';
+import type { Platform } from './platform/platform';
+import { platformProvider } from './platform-provider';
+import { preloadedThemeProvider, preloadThemeSettings } from './providers/settings/theme';
+import { logUncaughtErrors, startLogFile } from './start-logging';
+import { Container, overrideWithValue } from './state/container';
+import { ContainerScope } from './state/react';
+import { type Absence, AbsentView } from './ui/start-view';
+import { AppThemeScope } from './ui/theme/app-theme-scope';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
-const connection = await connectToHost({ takeOver: false });
-if (connection.kind === 'connected') {
-  root.render(<App platform={{ ...connection.host, clock: new BrowserClock(), page: browserPage }} />);
+
+logUncaughtErrors();
+await start({ takeOver: false });
+
+/** Runs the application until another window takes over or the host ends. */
+async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
+  const [connection] = await Promise.all([connectToHost({ takeOver }), followDeviceLocale(browserPage)]);
+  if (connection.kind !== 'connected') {
+    showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
+    return;
+  }
+  const platform: Platform = { ...connection.host, clock: new BrowserClock(), page: browserPage };
+  const [theme] = await Promise.all([preloadThemeSettings(platform), startLogFile(platform)]);
+  const container = new Container({
+    overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedThemeProvider, theme)],
+  });
+  root.render(
+    <ContainerScope container={container}>
+      <App />
+    </ContainerScope>,
+  );
+  showAbsence(await connection.lost);
+  container.dispose();
+}
+
+function showAbsence(reason: Absence): void {
+  root.render(
+    <AppThemeScope choices={{ themeMode: 'system', primaryColor: null, fontFamily: null }}>
+      <AbsentView reason={reason} onUseHere={() => void start({ takeOver: true })} />
+    </AppThemeScope>,
+  );
 }

@@ -9,6 +9,7 @@ import * as radio from './en/radio';
 import * as settings from './en/settings';
 import * as updates from './en/updates';
 import * as userGuide from './en/user-guide';
+import * as window from './en/window';
 import type { Texts } from './zh-cn';
 
 export const texts: Texts = {
@@ -23,4 +24,5 @@ export const texts: Texts = {
   ...updates,
   ...developer,
   ...userGuide,
+  ...window,
 };

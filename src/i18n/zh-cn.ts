@@ -9,6 +9,7 @@ import * as radio from './zh-cn/radio';
 import * as settings from './zh-cn/settings';
 import * as updates from './zh-cn/updates';
 import * as userGuide from './zh-cn/user-guide';
+import * as window from './zh-cn/window';
 
 export const texts = {
   ...common,
@@ -22,6 +23,7 @@ export const texts = {
   ...updates,
   ...developer,
   ...userGuide,
+  ...window,
 };
 
 /** Every locale has the same texts, with the same values to fill in. */

@@ -10,6 +10,7 @@ import * as radio from './zh-tw/radio';
 import * as settings from './zh-tw/settings';
 import * as updates from './zh-tw/updates';
 import * as userGuide from './zh-tw/user-guide';
+import * as window from './zh-tw/window';
 
 export const texts: Texts = {
   ...common,
@@ -23,4 +24,5 @@ export const texts: Texts = {
   ...updates,
   ...developer,
   ...userGuide,
+  ...window,
 };

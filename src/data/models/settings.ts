@@ -37,7 +37,7 @@ const defaultStreamPriorities: Readonly<Record<string, readonly StreamType[]>> =
   netease: ['audioOnly'],
 };
 
-const homeRankingSources: readonly string[] = ['bilibili', 'youtube', 'netease'];
+export const homeRankingSources: readonly string[] = ['bilibili', 'youtube', 'netease'];
 
 /** How one service is played. */
 export class SourceSettingsEntry {

@@ -1,0 +1,63 @@
+import { Box } from '@mui/material';
+import type { ReactNode } from 'react';
+import { layoutSettingsProvider } from '../../providers/settings/layout';
+import { useContainer, useWatch } from '../../state/react';
+import { useWindowClass } from '../theme/use-window-width';
+import { type DestinationsProps, NavigationBar } from './navigation-bar';
+import { NAVIGATION_COLUMN_WIDTH, NavigationColumn, NavigationRail, RAIL_WIDTH } from './navigation-rail';
+
+export interface ScaffoldProps extends DestinationsProps {
+  /** What plays, below every page. */
+  readonly player: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** The frame around every page: its navigation lies below, beside, or beside with room for words. */
+export function ResponsiveScaffold({ player, children, ...destinations }: ScaffoldProps) {
+  const windowClass = useWindowClass();
+  const isCompact = windowClass === 'compact';
+  return (
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
+        {windowClass === 'medium' && <NavigationRail {...destinations} />}
+        {!isCompact && windowClass !== 'medium' && <WideNavigation {...destinations} />}
+        <Box
+          component="main"
+          sx={{
+            position: 'relative',
+            flex: 1,
+            minWidth: 0,
+            ...(isCompact ? {} : { borderLeft: '1px solid', borderColor: 'divider' }),
+          }}
+        >
+          {children}
+        </Box>
+      </Box>
+      {player}
+      {isCompact && <NavigationBar {...destinations} />}
+    </Box>
+  );
+}
+
+function WideNavigation(destinations: DestinationsProps) {
+  const container = useContainer();
+  const isExpanded = useWatch(layoutSettingsProvider, ({ railExpanded }) => railExpanded);
+  const expand = (railExpanded: boolean) =>
+    void container.read(layoutSettingsProvider.notifier).setRailExpanded(railExpanded);
+  return (
+    <Box
+      sx={{
+        width: isExpanded ? NAVIGATION_COLUMN_WIDTH : RAIL_WIDTH,
+        transition: 'width 200ms',
+        overflow: 'hidden',
+        flexShrink: 0,
+      }}
+    >
+      {isExpanded ? (
+        <NavigationColumn {...destinations} onCollapse={() => expand(false)} />
+      ) : (
+        <NavigationRail {...destinations} onExpand={() => expand(true)} />
+      )}
+    </Box>
+  );
+}

@@ -1,0 +1,29 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
+import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
+import QueueMusicIcon from '@mui/icons-material/QueueMusic';
+import QueueMusicOutlinedIcon from '@mui/icons-material/QueueMusicOutlined';
+import SearchIcon from '@mui/icons-material/Search';
+import SearchOutlinedIcon from '@mui/icons-material/SearchOutlined';
+import type { Texts } from '../../i18n/zh-cn';
+
+export interface Destination {
+  readonly path: string;
+  readonly label: keyof Texts['nav'];
+  readonly Icon: SvgIconComponent;
+  readonly SelectedIcon: SvgIconComponent;
+}
+
+export const destinations: readonly Destination[] = [
+  { path: '/search', label: 'search', Icon: SearchOutlinedIcon, SelectedIcon: SearchIcon },
+  { path: '/queue', label: 'queue', Icon: QueueMusicOutlinedIcon, SelectedIcon: QueueMusicIcon },
+  { path: '/library', label: 'library', Icon: LibraryMusicOutlinedIcon, SelectedIcon: LibraryMusicIcon },
+];
+
+/** The destination that a page belongs to; the first one for pages that belong to none. */
+export function destinationOf(path: string): Destination | undefined {
+  return (
+    destinations.find((destination) => path === destination.path || path.startsWith(`${destination.path}/`)) ??
+    destinations[0]
+  );
+}

@@ -1,0 +1,51 @@
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { useLocation, useNavigate, useNavigationType } from 'react-router';
+import { isOnClosedOverlay } from './overlays';
+import { type PageEntry, pagesAfter, type Step } from './page-stack';
+
+interface PageState {
+  readonly step?: Step;
+  readonly extra?: unknown;
+}
+
+export interface Navigation {
+  /** Puts a page above the present one. `extra` is found in `usePageExtra`. */
+  open(path: string, extra?: unknown): void;
+  /** Leaves all pages behind. */
+  begin(path: string): void;
+  back(): void;
+}
+
+export function useNavigation(): Navigation {
+  const navigate = useNavigate();
+  return useMemo(() => {
+    const step = (path: string, state: PageState) => void navigate(path, { state, replace: isOnClosedOverlay() });
+    return {
+      open: (path, extra) => step(path, { step: 'open', extra }),
+      begin: (path) => step(path, { step: 'begin' }),
+      back: () => void navigate(-1),
+    };
+  }, [navigate]);
+}
+
+/** The pages on top of each other, the visible one last. */
+export function usePageStack(): readonly PageEntry[] {
+  const { key, pathname, state } = useLocation();
+  const type = useNavigationType();
+  const { step = 'begin', extra } = (state as PageState | null) ?? {};
+  const [pages, setPages] = useState<readonly PageEntry[]>([{ key, path: pathname, extra }]);
+  const next = pagesAfter(pages, { key, path: pathname, extra }, type === 'POP' ? 'return' : step);
+  if (next !== pages) setPages(next);
+  return next;
+}
+
+const ExtraContext = createContext<unknown>(undefined);
+
+export function PageExtra({ extra, children }: { extra: unknown; children: ReactNode }) {
+  return <ExtraContext value={extra}>{children}</ExtraContext>;
+}
+
+/** What the opener of this page passed along. The page checks it: after a reload anything may stand there. */
+export function usePageExtra(): unknown {
+  return useContext(ExtraContext);
+}

@@ -1,0 +1,65 @@
+import ErrorOutlinedIcon from '@mui/icons-material/ErrorOutlined';
+import { Box, Button, CircularProgress, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import { useTexts } from '../i18n/use-texts';
+
+export function StartProgress() {
+  const t = useTexts();
+  return (
+    <Centred>
+      <CircularProgress />
+      <Typography>{t.general.initializing}</Typography>
+    </Centred>
+  );
+}
+
+export function StartFailure({ error }: { error: unknown }) {
+  const t = useTexts();
+  return (
+    <Centred>
+      <ErrorOutlinedIcon color="error" sx={{ fontSize: 64 }} />
+      <Typography variant="h6" component="h1">
+        {t.general.initFailed}
+      </Typography>
+      <Typography color="text.secondary">{error instanceof Error ? error.message : String(error)}</Typography>
+    </Centred>
+  );
+}
+
+export type Absence = 'occupied' | 'takenOver' | 'ended';
+
+/** Another window plays, or QOR has ended. */
+export function AbsentView({ reason, onUseHere }: { reason: Absence; onUseHere: () => void }) {
+  const t = useTexts();
+  return (
+    <Centred>
+      <Typography variant="h6" component="h1">
+        {reason === 'ended' ? t.window.ended : t.window.openElsewhere}
+      </Typography>
+      {reason !== 'ended' && (
+        <Button variant="contained" onClick={onUseHere}>
+          {t.window.useHere}
+        </Button>
+      )}
+    </Centred>
+  );
+}
+
+function Centred({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      component="main"
+      sx={{
+        height: 1,
+        p: 3,
+        display: 'grid',
+        gap: 2,
+        placeContent: 'center',
+        justifyItems: 'center',
+        textAlign: 'center',
+      }}
+    >
+      {children}
+    </Box>
+  );
+}

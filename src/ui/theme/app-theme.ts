@@ -1,0 +1,130 @@
+import { alpha, createTheme, type Theme } from '@mui/material/styles';
+import { type Brightness, type ColorRoles, colorRoles } from './color-scheme';
+import { RADIUS } from './layout';
+
+declare module '@mui/material/styles' {
+  interface Palette extends Omit<ColorRoles, 'primary' | 'secondary' | 'tertiary' | 'error'> {}
+  interface PaletteOptions extends Partial<Omit<ColorRoles, 'primary' | 'secondary' | 'tertiary' | 'error'>> {}
+}
+
+export interface ThemeChoice {
+  readonly brightness: Brightness;
+  /** "#rrggbb", or null for QOR's own. */
+  readonly primaryColor: string | null;
+  /** Null or "" for the system's own. */
+  readonly fontFamily: string | null;
+}
+
+const SYSTEM_FONT = 'system-ui, -apple-system, "Segoe UI", Roboto, "Helvetica Neue", Arial';
+/** So that Chinese has a font whichever family is chosen. */
+const CHINESE_FONTS = '"Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei", sans-serif';
+
+/** The stored names are those of phones; here they are families of the web with a weight or a width. */
+const FONTS: Readonly<
+  Record<string, { readonly family: string; readonly weight?: number; readonly stretch?: string }>
+> = {
+  'sans-serif': { family: 'sans-serif' },
+  serif: { family: 'serif' },
+  'sans-serif-medium': { family: SYSTEM_FONT, weight: 500 },
+  'sans-serif-light': { family: SYSTEM_FONT, weight: 300 },
+  'sans-serif-condensed': { family: `"Roboto Condensed", "Arial Narrow", ${SYSTEM_FONT}`, stretch: 'condensed' },
+  monospace: { family: 'ui-monospace, Menlo, Consolas, monospace' },
+};
+
+export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeChoice): Theme {
+  const { primary, secondary, tertiary: _tertiary, error, ...roles } = colorRoles(brightness, primaryColor);
+  const font = FONTS[fontFamily ?? ''] ?? { family: fontFamily || SYSTEM_FONT };
+  const hover = alpha(roles.onSurface, 0.08);
+  return createTheme({
+    palette: {
+      mode: brightness,
+      ...roles,
+      primary: { main: primary, contrastText: roles.onPrimary },
+      secondary: { main: secondary, contrastText: roles.onSecondary },
+      error: { main: error, contrastText: roles.onError },
+      background: { default: roles.surface, paper: roles.surfaceContainerLow },
+      text: { primary: roles.onSurface, secondary: roles.onSurfaceVariant, disabled: alpha(roles.onSurface, 0.38) },
+      divider: roles.outlineVariant,
+      action: {
+        active: roles.onSurfaceVariant,
+        hover,
+        selected: alpha(primary, 0.12),
+        focus: alpha(roles.onSurface, 0.12),
+      },
+    },
+    shape: { borderRadius: 8 },
+    typography: {
+      fontFamily: `${font.family}, ${CHINESE_FONTS}`,
+      ...(font.weight ? { fontWeightRegular: font.weight } : {}),
+      button: { textTransform: 'none', fontWeight: 500 },
+      h4: { fontSize: '1.75rem', fontWeight: 600 },
+      h5: { fontSize: '1.5rem', fontWeight: 600 },
+      h6: { fontSize: '1.25rem', fontWeight: 500 },
+      subtitle1: { fontSize: '1rem', fontWeight: 500, lineHeight: 1.5 },
+      subtitle2: { fontSize: '0.875rem', fontWeight: 500, lineHeight: 1.45 },
+    },
+    components: {
+      MuiCssBaseline: {
+        styleOverrides: {
+          'html, body, #root': { height: '100%' },
+          body: { overflow: 'hidden', fontStretch: font.stretch, transition: 'background-color 200ms linear' },
+          ':focus-visible': { outline: `2px solid ${primary}`, outlineOffset: 2 },
+          '@media (prefers-reduced-motion: reduce)': {
+            '*, *::before, *::after': { animationDuration: '1ms !important', transitionDuration: '1ms !important' },
+          },
+        },
+      },
+      MuiButtonBase: { defaultProps: { focusRipple: false } },
+      MuiButton: {
+        defaultProps: { disableElevation: true },
+        styleOverrides: {
+          root: { borderRadius: RADIUS.pill, paddingInline: 20, minHeight: 40 },
+          text: { paddingInline: 12 },
+        },
+      },
+      MuiCard: {
+        defaultProps: { elevation: 0 },
+        styleOverrides: { root: { backgroundColor: roles.surfaceContainerHighest, borderRadius: RADIUS.lg } },
+      },
+      MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
+      MuiDialog: {
+        styleOverrides: { paper: { backgroundColor: roles.surfaceContainerHigh, borderRadius: RADIUS.pill } },
+      },
+      MuiDialogTitle: { styleOverrides: { root: { paddingTop: 24, fontSize: '1.5rem', fontWeight: 400 } } },
+      MuiDialogActions: { styleOverrides: { root: { padding: '16px 24px 24px' } } },
+      MuiMenu: {
+        styleOverrides: { paper: { backgroundColor: roles.surfaceContainer, borderRadius: RADIUS.md, minWidth: 168 } },
+      },
+      MuiMenuItem: { styleOverrides: { root: { minHeight: 44 } } },
+      MuiListItemButton: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
+      MuiListItemIcon: { styleOverrides: { root: { minWidth: 40, color: roles.onSurfaceVariant } } },
+      MuiTooltip: {
+        defaultProps: { enterDelay: 500 },
+        styleOverrides: {
+          tooltip: { backgroundColor: roles.inverseSurface, color: roles.inverseOnSurface, fontSize: '0.75rem' },
+        },
+      },
+      MuiChip: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
+      MuiBottomNavigationAction: { styleOverrides: { root: { color: roles.onSurfaceVariant } } },
+      MuiFilledInput: {
+        defaultProps: { disableUnderline: true },
+        styleOverrides: {
+          root: {
+            borderRadius: RADIUS.lg,
+            backgroundColor: roles.surfaceContainerHighest,
+            '&:hover, &.Mui-focused': { backgroundColor: roles.surfaceContainerHighest },
+            '&.Mui-focused': { boxShadow: `inset 0 0 0 2px ${primary}` },
+            '&.Mui-error': { boxShadow: `inset 0 0 0 2px ${error}` },
+          },
+        },
+      },
+      MuiTextField: { defaultProps: { variant: 'filled' } },
+      MuiSlider: {
+        styleOverrides: {
+          rail: { backgroundColor: roles.surfaceContainerHighest, opacity: 1 },
+          thumb: { '&:hover, &.Mui-focusVisible': { boxShadow: `0 0 0 8px ${alpha(primary, 0.12)}` } },
+        },
+      },
+    },
+  });
+}

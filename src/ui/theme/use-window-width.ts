@@ -1,0 +1,21 @@
+import { useSyncExternalStore } from 'react';
+import { WINDOW_CLASS_MIN_WIDTH, type WindowClass } from './layout';
+
+/** For what depends on the exact width. Views that only change with the kind of layout use `useWindowClass`. */
+export function useWindowWidth(): number {
+  return useSyncExternalStore(listen, () => window.innerWidth);
+}
+
+export function useWindowClass(): WindowClass {
+  return useSyncExternalStore(listen, () => windowClassFor(window.innerWidth));
+}
+
+export function windowClassFor(width: number): WindowClass {
+  const classes = Object.entries(WINDOW_CLASS_MIN_WIDTH) as [WindowClass, number][];
+  return classes.findLast(([, minWidth]) => width >= minWidth)?.[0] ?? 'compact';
+}
+
+function listen(onChange: () => void): () => void {
+  window.addEventListener('resize', onChange);
+  return () => window.removeEventListener('resize', onChange);
+}
