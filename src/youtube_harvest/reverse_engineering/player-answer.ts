@@ -39,6 +39,7 @@ function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamI
   if (common?.media !== 'audio' || at(format, 'isDrc') === true) return [];
   const { url, itag, bitrate, container, codecs } = common;
   const trackId = textAt(format, 'audioTrack', 'id');
+  const trackName = textAt(format, 'audioTrack', 'displayName') ?? '';
   return [
     {
       kind: 'audioOnly',
@@ -49,7 +50,8 @@ function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamI
       expiresInMs,
       audioCodec: codecs[0] ?? '',
       size: new FileSize(Number(textAt(format, 'contentLength') ?? 0)),
-      audioTrack: trackId ? { id: trackId, isDefault: at(format, 'audioTrack', 'audioIsDefault') === true } : null,
+      // The default track is that of the visitor's language, not of the video.
+      audioTrack: trackId ? { id: trackId, isOriginal: /original/i.test(trackName) } : null,
     },
   ];
 }

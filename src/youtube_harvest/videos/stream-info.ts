@@ -15,8 +15,8 @@ export interface AudioOnlyStreamInfo extends StreamBase {
   readonly container: string;
   readonly size: FileSize;
   readonly audioCodec: string;
-  /** The language, where a video has several. */
-  readonly audioTrack: { readonly id: string; readonly isDefault: boolean } | null;
+  /** The language, where a video was dubbed. */
+  readonly audioTrack: { readonly id: string; readonly isOriginal: boolean } | null;
 }
 
 export interface MuxedStreamInfo extends StreamBase {

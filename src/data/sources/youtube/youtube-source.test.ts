@@ -177,3 +177,10 @@ it.each([
   standIn.control.fail['/youtubei/v1/search'] = status;
   await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ code, kind });
 });
+
+it('gives up at once without a network', async () => {
+  const offline = await openTestPlatform({ rewriteUrl: () => 'http://127.0.0.1:1/' });
+  const failure = new YouTubeSource(offline.platform.http).getAudioStream(requestFor('qor-song-02'));
+  await expect(failure).rejects.toMatchObject({ code: 'network_error', kind: 'network' });
+  await offline.close();
+});

@@ -41,7 +41,7 @@ function streamsOfType(
 }
 
 function inOriginalLanguage(streams: readonly AudioOnlyStreamInfo[]): readonly AudioOnlyStreamInfo[] {
-  const originals = streams.filter(({ audioTrack }) => audioTrack === null || audioTrack.isDefault);
+  const originals = streams.filter(({ audioTrack }) => audioTrack?.isOriginal ?? true);
   return originals.length > 0 ? originals : streams;
 }
 

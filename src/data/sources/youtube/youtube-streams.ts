@@ -4,8 +4,12 @@ import type { StreamClient } from '../../../youtube_harvest/videos/stream-client
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
 import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
 import type { AudioStreamConfig, AudioStreamRequest, AudioStreamResult } from '../capabilities';
+import type { SourceErrorKind } from '../source-api-exception';
 import { asYouTubeFailure, noStream } from './youtube-failure';
 import { chooseStream } from './youtube-stream-choice';
+
+/** All clients ask the same servers, so that the others would fail as well. */
+const failuresForAll: readonly SourceErrorKind[] = ['network', 'timeout', 'rateLimited'];
 
 type LoadManifest = () => Promise<StreamManifest>;
 
@@ -62,7 +66,7 @@ async function findStream(config: AudioStreamConfig, manifests: readonly LoadMan
         if (stream) return stream;
       } catch (error) {
         failure = asYouTubeFailure(error);
-        if (failure.kind === 'rateLimited') throw failure;
+        if (failuresForAll.includes(failure.kind)) throw failure;
       }
     }
   }
