@@ -24,7 +24,7 @@ export class PlayHistory {
     setFields<PlayHistory>(this, fields);
   }
 
-  static fromTrack(track: Track, playedAt = new Date()): PlayHistory {
+  static fromTrack(track: Track, playedAt: Date): PlayHistory {
     const { sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl } = track;
     return new PlayHistory({ sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl, playedAt });
   }

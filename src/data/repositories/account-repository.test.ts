@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { openTestDatabase } from '../../../host/test-database';
+import { openQorDatabase } from '../database/open-database';
 import { accountSchema } from '../database/schemas/account-schema';
 import { Account } from '../models/account';
 import { AccountRepository } from './account-repository';
@@ -27,8 +28,8 @@ it('changes only what became known', async () => {
   ]);
 });
 
-it('knows the accounts without waiting, as soon as a change is stored', async () => {
-  const { db } = await openTestDatabase();
+it('knows the accounts without waiting, from the opening on and after each change', async () => {
+  const { db, platform } = await openTestDatabase();
   const repository = new AccountRepository(db);
   expect(repository.getByPlatformSync('youtube')).toBeNull();
 
@@ -36,6 +37,8 @@ it('knows the accounts without waiting, as soon as a change is stored', async ()
 
   expect(repository.getByPlatformSync('youtube')).toMatchObject({ platform: 'youtube', isLoggedIn: true });
   expect(repository.getByPlatformSync('YouTube')).toBeNull();
+  const openedLater = new AccountRepository(await openQorDatabase({ ...platform }));
+  expect(openedLater.getByPlatformSync('youtube')).toMatchObject({ isLoggedIn: true });
 });
 
 it('tells of an account now and after each change of it, and of no other', async () => {

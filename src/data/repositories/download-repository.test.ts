@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../host/test-database';
 import { trackSchema } from '../database/schemas/track-schema';
-import { type DownloadStatus, DownloadTask, downloadStatuses } from '../models/download-task';
+import { DownloadTask, downloadStatuses } from '../models/download-task';
 import { Track } from '../models/track';
 import { DownloadRepository } from './download-repository';
 
@@ -20,9 +20,8 @@ function taskOfEach(): DownloadTask[] {
 it('hands out tasks in the order of their priority', async () => {
   const { repository } = await openRepository();
   expect(await repository.getNextPriority()).toBe(1);
-  const status: DownloadStatus = 'pending';
 
-  await repository.saveTasks([8, 3].map((priority) => new DownloadTask({ trackId: priority, status, priority })));
+  await repository.saveTasks([8, 3].map((priority) => new DownloadTask({ trackId: 1, priority })));
 
   expect(await repository.getNextPriority()).toBe(9);
   expect((await repository.getTasksByStatus('pending')).map(({ priority }) => priority)).toEqual([3, 8]);

@@ -79,14 +79,16 @@ export class PlayHistoryRepository {
   /** The last play of each of the tracks that played last. */
   async getRecentHistoryDistinct(): Promise<PlayHistory[]> {
     const recent = new Map<string, PlayHistory>();
-    for (let offset = 0; ; offset += pageSize) {
-      const page = await this.#plays.query({ orderBy: newestFirst, limit: pageSize, offset });
+    let page: PlayHistory[];
+    let offset = 0;
+    do {
+      page = await this.#plays.query({ orderBy: newestFirst, limit: pageSize, offset });
       for (const play of page) {
-        if (!recent.has(play.trackKey)) recent.set(play.trackKey, play);
-        if (recent.size === recentTracks) return [...recent.values()];
+        if (recent.size < recentTracks && !recent.has(play.trackKey)) recent.set(play.trackKey, play);
       }
-      if (page.length < pageSize) return [...recent.values()];
-    }
+      offset += pageSize;
+    } while (recent.size < recentTracks && page.length === pageSize);
+    return [...recent.values()];
   }
 }
 
