@@ -1,7 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import type { Stream } from '../../state/stream';
 import { changeRecord } from '../database/change-record';
-import type { Collection, Query } from '../database/collection';
+import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
 import { downloadTaskSchema } from '../database/schemas/download-task-schema';
 import { trackSchema } from '../database/schemas/track-schema';
@@ -147,7 +147,7 @@ export class DownloadRepository {
     await changeRecord(this.#db, downloadTaskSchema, { where: 'id = ?', parameters: [id] }, change);
   }
 
-  async #changeStatuses(where: Query['where'], status: DownloadStatus): Promise<void> {
+  async #changeStatuses(where: string, status: DownloadStatus): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       const collection = tx.collection(downloadTaskSchema);
       const tasks = await collection.query({ where });
