@@ -126,25 +126,10 @@ let qrPolls = 0;
 
 export const neteaseRoutes: readonly Route[] = [
   ...Object.entries(answers).flatMap(([path, answer]) =>
-    (['GET', 'POST'] as const).map((method) => ({
-      method,
-      host: 'music.163.com',
-      path: `/api/${path}`,
-      answer: (request: StandInRequest) => ({ body: answer(plainParameters(request), request) }),
-    })),
+    apiRoutes(path, (request) => answer(plainParameters(request), request)),
   ),
-  {
-    method: 'POST',
-    host: 'music.163.com',
-    path: '/api/w/nuser/account/get',
-    answer: (request) => ({ body: answerPath('nuser/account/get', {}, request) }),
-  },
-  {
-    method: 'GET',
-    host: 'music.163.com',
-    path: '/api/v1/resource/comments/*',
-    answer: ({ path }) => ({ body: comments(Number(/R_SO_4_(\d+)$/.exec(path)?.[1])) }),
-  },
+  ...apiRoutes('w/nuser/account/get', (request) => answerPath('nuser/account/get', {}, request)),
+  ...apiRoutes('v1/resource/comments/*', ({ path }) => comments(Number(/R_SO_4_(\d+)$/.exec(path)?.[1]))),
   { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: answerLinuxapi },
   { method: 'POST', host: 'interface3.music.163.com', path: '/eapi/*', answer: answerEapi },
   {
@@ -169,6 +154,15 @@ export const neteaseRoutes: readonly Route[] = [
     }),
   },
 ];
+
+function apiRoutes(path: string, answer: (request: StandInRequest) => object): Route[] {
+  return (['GET', 'POST'] as const).map((method) => ({
+    method,
+    host: 'music.163.com',
+    path: `/api/${path}`,
+    answer: (request) => ({ body: answer(request) }),
+  }));
+}
 
 function answerPath(path: string, parameters: Parameters, request: StandInRequest): object {
   return answers[path]?.(parameters, request) ?? { code: 404, msg: 'no resource' };

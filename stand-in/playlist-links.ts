@@ -16,8 +16,9 @@ export const playlistLinkRoutes: readonly Route[] = [
     answer: answerQQMusic,
   },
   { method: 'GET', host: 'open.spotify.com', path: '/embed/playlist/*', answer: answerSpotify },
-  redirect('c6.y.qq.com', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${qqMusicPlaylist}&hosteuin=`),
-  redirect('spotify.link', `https://open.spotify.com/playlist/${spotifyPlaylist}?si=5d1c&nd=1`),
+  redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${qqMusicPlaylist}&hosteuin=`),
+  redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${spotifyPlaylist}`),
+  redirect('spotify.link', '/*', `https://open.spotify.com/playlist/${spotifyPlaylist}?si=5d1c&nd=1`),
 ];
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
@@ -66,6 +67,6 @@ function spotifySong(song: Song): object {
   };
 }
 
-function redirect(host: string, location: string): Route {
-  return { method: 'GET', host, path: '/*', answer: () => ({ status: 302, headers: { location } }) };
+function redirect(host: string, path: string, location: string): Route {
+  return { method: 'GET', host, path, answer: () => ({ status: 302, headers: { location } }) };
 }

@@ -1,0 +1,112 @@
+import * as v from 'valibot';
+import { classifyHttpError } from '../../../core/errors/classify-http-error';
+import type { SourceErrorKind } from '../../../core/errors/source-failure';
+import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { t } from '../../../i18n/texts';
+import type { RequestHeaders } from '../capabilities';
+import { followShortLink } from '../short-link';
+import { NeteaseApiException } from '../source-api-exception';
+import { NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
+import { NeteaseCrypto } from './netease-crypto';
+
+/** Ways to wrap the same request. The service may refuse a path in one of them and answer it in another. */
+export type NeteaseRequestForm = 'plain' | 'linuxapi' | 'weapi' | 'eapi';
+
+export interface NeteaseCallOptions {
+  readonly authHeaders?: RequestHeaders | null;
+  /** Plain when absent. */
+  readonly form?: NeteaseRequestForm;
+}
+
+/** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
+const refusals: Readonly<Record<number, () => string>> = {
+  301: () => 'Login required',
+  403: () => 'Playback permission denied',
+  404: () => 'Video unavailable',
+  [-460]: () => t.error.rateLimited,
+  [-462]: () => t.error.rateLimited,
+};
+
+/** Codes of failures for which the service sends none. */
+const UNREADABLE_ANSWER = -999;
+const requestFailures: Readonly<Partial<Record<SourceErrorKind, number>>> = {
+  timeout: -997,
+  network: -998,
+  rateLimited: -460,
+};
+
+const answerSchema = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.looseObject({ code: v.number(), message: v.nullish(v.string()), msg: v.nullish(v.string()) }),
+);
+
+/** The service's paths under /api/. Whatever goes wrong is a `NeteaseApiException`. */
+export class NeteaseApi {
+  readonly #client: HttpClient;
+
+  constructor(client: HttpClient) {
+    this.#client = client;
+  }
+
+  /** An answer that reports success. */
+  async call(path: string, parameters: HttpFields, options: NeteaseCallOptions = {}): Promise<unknown> {
+    const { url, fields, headers } = wrap(path, parameters, options.form ?? 'plain');
+    const allHeaders = { ...headers, ...options.authHeaders };
+    const { body } = await named(this.#client.postForm(url, fields, { headers: allHeaders }));
+    const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
+    if (answer.code === 200) return answer;
+    const message = refusals[answer.code]?.() ?? answer.message ?? answer.msg ?? t.error.unknownError;
+    throw new NeteaseApiException(answer.code, message);
+  }
+
+  /** Where a short link leads on the service's site, or null. */
+  followShortLink(link: string): Promise<string | null> {
+    return named(followShortLink(this.#client, link, NETEASE_HOSTS));
+  }
+}
+
+/** Gives a failed request the service's name. */
+async function named<T>(request: Promise<T>): Promise<T> {
+  try {
+    return await request;
+  } catch (error) {
+    if (!(error instanceof HttpClientError)) throw error;
+    const { kind, message } = classifyHttpError(error);
+    throw new NeteaseApiException(requestFailures[kind] ?? -(error.status ?? 0), message);
+  }
+}
+
+/** What the schema asks for. Any other form is a failure with the given message. */
+export function readAnswer<S extends v.GenericSchema>(
+  schema: S,
+  answer: unknown,
+  message = t.error.dataFormatError,
+): v.InferOutput<S> {
+  const result = v.safeParse(schema, answer);
+  if (!result.success) throw new NeteaseApiException(UNREADABLE_ANSWER, message);
+  return result.output;
+}
+
+function wrap(
+  path: string,
+  parameters: HttpFields,
+  form: NeteaseRequestForm,
+): { url: string; fields: HttpFields; headers?: RequestHeaders } {
+  const url = `${NETEASE_ORIGIN}/api/${path}`;
+  switch (form) {
+    case 'plain':
+      return { url, fields: parameters };
+    case 'linuxapi':
+      return {
+        url: `${NETEASE_ORIGIN}/api/linux/forward`,
+        fields: NeteaseCrypto.linuxapi({ method: 'POST', url, params: parameters }),
+        headers: { cookie: 'os=linux' },
+      };
+    case 'weapi':
+      return { url: `${NETEASE_ORIGIN}/weapi/${path}?csrf_token=`, fields: NeteaseCrypto.weapi(parameters) };
+    case 'eapi':
+      return { url: `${NETEASE_EAPI_ORIGIN}/eapi/${path}`, fields: NeteaseCrypto.eapi(`/api/${path}`, parameters) };
+  }
+}

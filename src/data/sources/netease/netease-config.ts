@@ -1,0 +1,25 @@
+import type { ShortLinkHosts } from '../short-link';
+
+/** What the service may change at any time: its hosts, its charts and the public keys of its own clients. */
+export const NETEASE_ORIGIN = 'https://music.163.com';
+export const NETEASE_EAPI_ORIGIN = 'https://interface3.music.163.com';
+export const NETEASE_HOSTS: ShortLinkHosts = {
+  siteHosts: ['music.163.com', 'y.music.163.com'],
+  shortLinkHosts: ['163cn.tv'],
+};
+
+/** Playlists that the service fills itself. */
+export const NETEASE_CHARTS = { hot: '3778678', new: '3779629', rising: '19723756' } as const;
+
+export const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
+export const WEAPI_IV = '0102030405060708';
+export const WEAPI_PUBLIC_KEY = {
+  modulus: BigInt(
+    '0xe0b509f6259df8642dbc35662901477df22677ec152b5ff68ace615bb7b725152b3ab17a876aea8a5aa76d2e417629ec' +
+      '4ee341f56135fccf695280104e0312ecbda92557c93870114af6c9d05c4f7f0c3685b7a46bee255932575cce10b424d8' +
+      '13cfe4875d3e82047b97ddef52741d546b8e289dc6935b3ece0462db0a22b8e7',
+  ),
+  exponent: 65537n,
+} as const;
+export const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
+export const EAPI_KEY = 'e82ckenh8dichen8';

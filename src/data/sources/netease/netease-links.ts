@@ -1,0 +1,24 @@
+import { NETEASE_HOSTS } from './netease-config';
+
+/** Null for a short link, which only tells where it leads when it is followed. */
+export function parseNeteasePlaylistId(link: string): string | null {
+  return idOf('playlist', link);
+}
+
+export function parseNeteaseSongId(link: string): string | null {
+  return idOf('song', link);
+}
+
+export function isNeteaseShortLink(link: string): boolean {
+  return NETEASE_HOSTS.shortLinkHosts.includes(URL.parse(link)?.hostname ?? '');
+}
+
+function idOf(kind: 'playlist' | 'song', link: string): string | null {
+  const address = URL.parse(link);
+  if (!address || !NETEASE_HOSTS.siteHosts.includes(address.hostname)) return null;
+  // The desktop site keeps the address of its page in the fragment: /#/song?id=1
+  const page = address.hash.startsWith('#/') ? URL.parse(address.hash.slice(1), address) : address;
+  const path = new RegExp(`/${kind}(?:/(\\d+)|/?$)`).exec(page?.pathname ?? '');
+  const id = path && (path[1] ?? page?.searchParams.get('id'));
+  return id && /^\d+$/.test(id) ? id : null;
+}

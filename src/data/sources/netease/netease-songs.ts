@@ -1,0 +1,100 @@
+import * as v from 'valibot';
+import { t } from '../../../i18n/texts';
+import { Track } from '../../models/track';
+import type { RequestHeaders } from '../capabilities';
+import { type NeteaseApi, readAnswer } from './netease-api';
+
+const SONGS_A_REQUEST = 500;
+const MEMBERSHIP_FEE = 1;
+
+/** A state below 0 means that the service has the song no longer, or not here. */
+const privilegeSchema = v.object({ id: v.number(), st: v.nullish(v.number(), 0) });
+
+/** Songs that listeners uploaded themselves may lack the names. */
+export const songSchema = v.object({
+  id: v.number(),
+  name: v.nullish(v.string(), ''),
+  ar: v.nullish(v.array(v.object({ id: v.nullish(v.number(), 0), name: v.nullish(v.string(), '') })), []),
+  al: v.nullish(v.object({ name: v.nullish(v.string(), ''), picUrl: v.nullish(v.string(), null) }), {}),
+  /** Milliseconds. */
+  dt: v.nullish(v.number(), null),
+  fee: v.nullish(v.number(), 0),
+  publishTime: v.nullish(v.number(), null),
+  privilege: v.nullish(privilegeSchema),
+});
+
+export type NeteaseSong = v.InferOutput<typeof songSchema>;
+
+const songsSchema = v.object({
+  songs: v.array(songSchema),
+  privileges: v.nullish(v.array(privilegeSchema), []),
+});
+
+const playlistSchema = v.object({
+  playlist: v.object({
+    name: v.nullish(v.string(), ''),
+    description: v.nullish(v.string(), null),
+    coverImgUrl: v.nullish(v.string(), null),
+    trackCount: v.nullish(v.number(), 0),
+    creator: v.nullish(v.object({ userId: v.number(), nickname: v.nullish(v.string(), null) })),
+    tracks: v.array(songSchema),
+    trackIds: v.array(v.object({ id: v.number() })),
+  }),
+  privileges: v.nullish(v.array(privilegeSchema), []),
+});
+
+export interface NeteasePlaylist extends Omit<v.InferOutput<typeof playlistSchema>['playlist'], 'tracks' | 'trackIds'> {
+  readonly songs: readonly NeteaseSong[];
+}
+
+/** In the service's order, without those that it doesn't know. */
+export async function fetchSongs(
+  api: NeteaseApi,
+  ids: readonly (string | number)[],
+  authHeaders?: RequestHeaders | null,
+): Promise<NeteaseSong[]> {
+  const c = JSON.stringify(ids.map((id) => ({ id: Number(id) })));
+  const { songs, privileges } = readAnswer(songsSchema, await api.call('v3/song/detail', { c }, { authHeaders }));
+  return withPrivileges(songs, privileges);
+}
+
+export async function fetchPlaylist(
+  api: NeteaseApi,
+  id: string,
+  authHeaders?: RequestHeaders | null,
+): Promise<NeteasePlaylist> {
+  const answer = await api.call('v6/playlist/detail', { id, n: 1000 }, { authHeaders });
+  const { playlist, privileges } = readAnswer(playlistSchema, answer, t.importSource.playlistDataFormatError);
+  const { tracks, trackIds, ...playlistFields } = playlist;
+  const songs = new Map(withPrivileges(tracks, privileges).map((song) => [song.id, song]));
+
+  // Of a long playlist the service sends only the first songs whole.
+  const missing = trackIds.map((track) => track.id).filter((songId) => !songs.has(songId));
+  for (let start = 0; start < missing.length; start += SONGS_A_REQUEST) {
+    const batch = await fetchSongs(api, missing.slice(start, start + SONGS_A_REQUEST), authHeaders);
+    for (const song of batch) songs.set(song.id, song);
+  }
+  return { ...playlistFields, songs: trackIds.flatMap((track) => songs.get(track.id) ?? []) };
+}
+
+export function toTrack(song: NeteaseSong): Track {
+  return new Track({
+    sourceId: String(song.id),
+    sourceType: 'netease',
+    title: song.name,
+    artist: artistsOf(song).join(', '),
+    durationMs: song.dt,
+    thumbnailUrl: song.al.picUrl,
+    isVip: song.fee === MEMBERSHIP_FEE,
+    isAvailable: (song.privilege?.st ?? 0) >= 0,
+  });
+}
+
+export function artistsOf(song: NeteaseSong): string[] {
+  return song.ar.map((artist) => artist.name).filter(Boolean);
+}
+
+function withPrivileges(songs: NeteaseSong[], privileges: v.InferOutput<typeof privilegeSchema>[]): NeteaseSong[] {
+  const byId = new Map(privileges.map((privilege) => [privilege.id, privilege]));
+  return songs.map((song) => ({ ...song, privilege: song.privilege ?? byId.get(song.id) }));
+}

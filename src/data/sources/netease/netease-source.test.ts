@@ -1,0 +1,162 @@
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
+import { defaultControl } from '../../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { songs } from '../../../../stand-in/songs';
+import { HttpClient } from '../../../core/http/http-client';
+import type { AudioStreamRequest } from '../capabilities';
+import { NeteaseApi, type NeteaseRequestForm } from './netease-api';
+import { NeteaseSource } from './netease-source';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let source: NeteaseSource;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  source = new NeteaseSource(new HttpClient(test.platform.http));
+});
+
+afterEach(() => {
+  Object.assign(standIn.control, defaultControl());
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+const config = { qualityLevel: 'high', formatPriority: [], streamPriority: ['audioOnly'] } as const;
+const member = { Cookie: 'MUSIC_U=member; os=pc' };
+const freeListener = { Cookie: 'MUSIC_U=free; os=pc' };
+
+function songId(title: string): string {
+  return String(songs.find((song) => song.title === title)?.netease.id);
+}
+
+function requestFor(title: string, others: Partial<AudioStreamRequest> = {}): AudioStreamRequest {
+  return { id: songId(title), config, ...others };
+}
+
+it('finds a song that then plays', async () => {
+  const found = await source.search('苏晚舟 潮汐来信', 1, 3);
+  expect(found).toMatchObject({ totalCount: 4, page: 1, pageSize: 3, hasMore: true });
+  expect((await source.search('苏晚舟 潮汐来信', 2, 3)).hasMore).toBe(false);
+  expect((await source.search('xyz', 1, 3)).tracks).toEqual([]);
+  const [track] = found.tracks;
+  expect(track).toMatchObject({
+    title: '潮汐来信',
+    artist: '苏晚舟',
+    durationMs: 212_000,
+    isVip: false,
+    isAvailable: true,
+  });
+
+  const stream = await source.getAudioStream({ id: track?.sourceId ?? '', config: { ...config, qualityLevel: 'low' } });
+  expect(stream).toMatchObject({ bitrate: 128_000, container: 'm4a', streamType: 'audioOnly', expiryMs: 1_200_000 });
+  const { headers, body } = await test.platform.http.bytes({ url: stream.url, headers: { Range: 'bytes=0-31' } });
+  expect(headers['content-type']).toBe('audio/mp4');
+  expect(new TextDecoder().decode(body)).toContain('ftyp');
+});
+
+it('plays a membership song for members, and sends the login to the API only', async () => {
+  const request = requestFor('Slow Train to Saturn', { authHeaders: member });
+  const stream = await source.getAudioStream(request);
+  const other = await source.getAlternativeAudioStream({ ...request, failedUrl: stream.url });
+  expect(other?.url).not.toBe(stream.url);
+  const withLogin = standIn.requests.filter(({ headers }) => headers.cookie?.includes('MUSIC_U'));
+  expect(new Set(withLogin.map(({ host }) => host))).toEqual(new Set(['music.163.com']));
+});
+
+it('tells about a song, also when its comments are out of reach', async () => {
+  const id = songId('【霓虹夜话】Rain & Neon');
+  const detail = await source.getVideoDetail(id);
+  expect(detail).toMatchObject({
+    title: '【霓虹夜话】Rain & Neon',
+    ownerName: '七号站台, Mira Solen',
+    ownerFace: expect.stringMatching(/artist\/\d+\.jpg$/),
+    albumName: '霓虹夜话',
+    duration: 241,
+    publishDate: new Date('2024-11-02'),
+    commentCount: 120,
+  });
+  expect(detail.hotComments[0]).toMatchObject({ memberName: 'Lighthouse Radio', likeCount: 2277 });
+
+  standIn.control.fail[`/api/v1/resource/comments/R_SO_4_${id}`] = 500;
+  expect(await source.getVideoDetail(id)).toMatchObject({ title: '【霓虹夜话】Rain & Neon', hotComments: [] });
+});
+
+it.each([
+  'https://music.163.com/#/playlist?id=700100001',
+  'https://y.music.163.com/m/playlist?id=700100001&userid=5',
+  'https://163cn.tv/700100001',
+])('reads the whole playlist behind %s', async (link) => {
+  expect(source.isPlaylistUrl(link)).toBe(true);
+  const playlist = await source.parsePlaylist(link);
+  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', totalCount: 24 });
+  expect(playlist.tracks.map(({ title }) => title)).toEqual(songs.map(({ title }) => title));
+  const blocked = playlist.tracks.filter(({ isAvailable }) => !isAvailable);
+  expect(blocked.map(({ title }) => title)).toEqual(['山谷没有回声']);
+});
+
+it('reads a private playlist with the login', async () => {
+  const link = 'https://music.163.com/playlist?id=700100003';
+  await expect(source.parsePlaylist(link)).rejects.toMatchObject({ numericCode: 401, message: '无权限访问' });
+  expect((await source.parsePlaylist(link, member)).tracks).toHaveLength(5);
+});
+
+it('has a chart', async () => {
+  const tracks = await source.getRankingTracks(source.defaultRankingRequest);
+  expect(tracks[0]?.title).toBe('Paper Lanterns');
+});
+
+it.each([
+  ['https://music.163.com/#/song?id=2000001', '2000001', false],
+  ['https://y.music.163.com/m/song?id=2000001&uct2=x', '2000001', false],
+  ['http://music.163.com/song/2000001/?userid=1', '2000001', false],
+  ['https://music.163.com/my/m/music/playlist?id=12', null, true],
+  ['https://music.163.com/#/my/m/music/playlist?id=12', null, true],
+  ['https://music.163.com/playlist/12/34/?userid=1', null, true],
+  ['https://music.163.com/playlist', null, false],
+  ['https://music.163.com/album?id=12', null, false],
+  ['https://music.163.com.example.com/playlist?id=12', null, false],
+  ['https://example.com/?to=163cn.tv/a', null, false],
+  ['2000001', null, false],
+])('knows what %s leads to', (link, trackId, isPlaylist) => {
+  expect(source.parseTrackId(link)).toBe(trackId);
+  expect(source.isPlaylistUrl(link)).toBe(isPlaylist);
+});
+
+it.each<[string, () => Promise<unknown>, number, string]>([
+  ['too many searches', () => source.search('limit', 1, 5), -460, 'rateLimited'],
+  ['a membership song', () => source.getAudioStream(requestFor('Slow Train to Saturn')), -10, 'vipRequired'],
+  [
+    'the trial clip of a membership song',
+    () => source.getAudioStream(requestFor('Slow Train to Saturn', { authHeaders: freeListener })),
+    -10,
+    'vipRequired',
+  ],
+  ['a blocked song', () => source.getAudioStream(requestFor('山谷没有回声')), -110, 'geoRestricted'],
+  ['a song that is gone', () => source.getAudioStream({ id: '1', config }), 404, 'unavailable'],
+  ['the details of a song that is gone', () => source.getVideoDetail('1'), 404, 'unavailable'],
+  ['a playlist that is gone', () => source.parsePlaylist('https://music.163.com/playlist?id=1'), 404, 'unavailable'],
+])('says what is wrong with %s', async (_, run, numericCode, kind) => {
+  await expect(run()).rejects.toMatchObject({ name: 'NeteaseApiException', numericCode, kind });
+});
+
+it.each([
+  [403, -403, 'permissionDenied'],
+  [429, -460, 'rateLimited'],
+  [503, -503, 'unavailable'],
+])('tells the status %i of a failing service', async (status, numericCode, kind) => {
+  standIn.control.fail['/api/cloudsearch/pc'] = status;
+  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ numericCode, kind });
+});
+
+it.each<NeteaseRequestForm>(['plain', 'linuxapi', 'eapi'])('is understood in the form %s', async (form) => {
+  const api = new NeteaseApi(new HttpClient(test.platform.http));
+  const answer = await api.call('v6/playlist/detail', { id: '700100003' }, { form, authHeaders: member });
+  expect(answer).toMatchObject({ playlist: { name: '只给自己听' } });
+  await expect(api.call('nuser/account/get', {}, { form })).rejects.toMatchObject({ kind: 'loginRequired' });
+});

@@ -1,0 +1,204 @@
+import * as v from 'valibot';
+import type { HttpClient } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
+import { t } from '../../../i18n/texts';
+import type { AudioQualityLevel } from '../../models/settings';
+import type { Track } from '../../models/track';
+import { VideoComment, VideoDetail } from '../../models/video-detail';
+import type {
+  AudioStreamRequest,
+  AudioStreamResult,
+  AudioStreamSource,
+  PlaylistParseResult,
+  PlaylistParsingSource,
+  RankingRequest,
+  RankingSource,
+  RequestHeaders,
+  SearchResult,
+  SearchSource,
+  TrackDetailSource,
+  TrackLinkSource,
+} from '../capabilities';
+import { NeteaseApiException } from '../source-api-exception';
+import { NeteaseApi, readAnswer } from './netease-api';
+import { NETEASE_CHARTS } from './netease-config';
+import { isNeteaseShortLink, parseNeteasePlaylistId, parseNeteaseSongId } from './netease-links';
+import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, songSchema, toTrack } from './netease-songs';
+
+const log = new Logger('NeteaseSource');
+
+/** Bits a second that are asked for; the service may answer with less. */
+const BITRATES: Readonly<Record<AudioQualityLevel, number>> = { high: 320_000, medium: 192_000, low: 128_000 };
+const NO_PLAYLIST_LINK = -1;
+/** Of songs that need a membership or a bought album. */
+const PAID_FEES: readonly number[] = [1, 4];
+
+const searchSchema = v.object({
+  result: v.object({ songCount: v.nullish(v.number(), 0), songs: v.nullish(v.array(songSchema), []) }),
+});
+
+const streamSchema = v.object({
+  url: v.nullish(v.string(), ''),
+  code: v.number(),
+  br: v.nullish(v.number(), null),
+  type: v.nullish(v.string(), null),
+  /** Seconds. */
+  expi: v.number(),
+  fee: v.nullish(v.number(), 0),
+  /** The part of the song that an address without the right to all of it plays. */
+  freeTrialInfo: v.nullish(v.unknown()),
+});
+
+const commentsSchema = v.object({
+  total: v.nullish(v.number(), 0),
+  hotComments: v.nullish(
+    v.array(
+      v.object({
+        commentId: v.number(),
+        content: v.nullish(v.string(), ''),
+        likedCount: v.nullish(v.number(), 0),
+        user: v.object({ nickname: v.nullish(v.string(), ''), avatarUrl: v.nullish(v.string(), '') }),
+      }),
+    ),
+    [],
+  ),
+});
+
+const artistSchema = v.object({ data: v.object({ artist: v.object({ avatar: v.nullish(v.string(), '') }) }) });
+
+/** Songs, playlists and charts of NetEase Cloud Music. */
+export class NeteaseSource
+  implements SearchSource, AudioStreamSource, TrackDetailSource, PlaylistParsingSource, RankingSource, TrackLinkSource
+{
+  readonly sourceId = 'netease';
+  readonly sourceType = 'netease';
+  readonly defaultRankingRequest: RankingRequest = { chart: NETEASE_CHARTS.hot };
+  readonly rankingLabel = 'NetEase hot songs';
+  readonly #api: NeteaseApi;
+
+  /** `client` sends the headers of the service's own clients. */
+  constructor(client: HttpClient) {
+    this.#api = new NeteaseApi(client);
+  }
+
+  /** The service knows one order only. */
+  async search(query: string, page: number, pageSize: number): Promise<SearchResult> {
+    const parameters = { s: query, type: 1, limit: pageSize, offset: (page - 1) * pageSize, total: true };
+    const { result } = readAnswer(searchSchema, await this.#api.call('cloudsearch/pc', parameters));
+    return {
+      tracks: result.songs.map(toTrack),
+      totalCount: result.songCount,
+      page,
+      pageSize,
+      hasMore: page * pageSize < result.songCount,
+    };
+  }
+
+  async getAudioStream({ id, config, authHeaders }: AudioStreamRequest): Promise<AudioStreamResult> {
+    const parameters = { ids: `[${id}]`, br: BITRATES[config.qualityLevel] };
+    const answer = await this.#api.call('song/enhance/player/url', parameters, { authHeaders });
+    const [stream] = readAnswer(v.object({ data: v.tuple([streamSchema]) }), answer).data;
+    if (!stream.url || stream.freeTrialInfo) throw refusal(stream);
+    return {
+      url: stream.url,
+      bitrate: stream.br,
+      container: stream.type,
+      streamType: 'audioOnly',
+      expiryMs: stream.expi * 1000,
+    };
+  }
+
+  /** Each request gives a new address, often on another server. */
+  async getAlternativeAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult | null> {
+    const stream = await this.getAudioStream(request);
+    return stream.url === request.failedUrl ? null : stream;
+  }
+
+  async getVideoDetail(id: string, authHeaders?: RequestHeaders | null): Promise<VideoDetail> {
+    const [song] = await fetchSongs(this.#api, [id], authHeaders);
+    if (!song) throw new NeteaseApiException(404, 'Video unavailable');
+    const [comments, ownerFace] = await Promise.all([this.#fetchComments(id), this.#fetchArtistPicture(song)]);
+    return new VideoDetail({
+      title: song.name,
+      coverUrl: song.al.picUrl ?? '',
+      albumName: song.al.name,
+      ownerName: artistsOf(song).join(', '),
+      ownerFace,
+      commentCount: comments.total,
+      publishDate: song.publishTime ? new Date(song.publishTime) : undefined,
+      duration: Math.trunc((song.dt ?? 0) / 1000),
+      hotComments: comments.hotComments.map(
+        ({ commentId, content, likedCount, user }) =>
+          new VideoComment({
+            id: commentId,
+            content,
+            memberName: user.nickname,
+            memberAvatar: user.avatarUrl,
+            likeCount: likedCount,
+          }),
+      ),
+    });
+  }
+
+  isPlaylistUrl(link: string): boolean {
+    return isNeteaseShortLink(link) || parseNeteasePlaylistId(link) !== null;
+  }
+
+  async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
+    const target = await this.#api.followShortLink(link);
+    const id = target && parseNeteasePlaylistId(target);
+    if (!id) throw new NeteaseApiException(NO_PLAYLIST_LINK, t.importSource.cannotParsePlaylistId({ url: link }));
+    const playlist = await fetchPlaylist(this.#api, id, authHeaders);
+    return {
+      title: playlist.name || t.importSource.unknownPlaylist,
+      description: playlist.description,
+      coverUrl: playlist.coverImgUrl,
+      tracks: playlist.songs.map(toTrack),
+      totalCount: playlist.trackCount,
+      ownerName: playlist.creator?.nickname,
+      ownerUserId: playlist.creator ? String(playlist.creator.userId) : null,
+    };
+  }
+
+  async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
+    return (await fetchPlaylist(this.#api, chart)).songs.map(toTrack);
+  }
+
+  parseTrackId(link: string): string | null {
+    return parseNeteaseSongId(link);
+  }
+
+  async #fetchComments(id: string): Promise<v.InferOutput<typeof commentsSchema>> {
+    try {
+      const parameters = { limit: 20, offset: 0 };
+      return readAnswer(commentsSchema, await this.#api.call(`v1/resource/comments/R_SO_4_${id}`, parameters));
+    } catch (error) {
+      log.warning(`No comments for song ${id}: ${error}`);
+      return { total: 0, hotComments: [] };
+    }
+  }
+
+  async #fetchArtistPicture({ ar: [artist] }: NeteaseSong): Promise<string> {
+    if (!artist?.id) return '';
+    try {
+      const answer = await this.#api.call('artist/head/info/get', { id: artist.id });
+      return readAnswer(artistSchema, answer).data.artist.avatar;
+    } catch (error) {
+      log.warning(`No picture of artist ${artist.id}: ${error}`);
+      return '';
+    }
+  }
+}
+
+/** Why there is no address that plays the whole song. */
+function refusal({ code, fee, freeTrialInfo }: v.InferOutput<typeof streamSchema>): NeteaseApiException {
+  if (freeTrialInfo || (code === -110 && PAID_FEES.includes(fee))) {
+    return new NeteaseApiException(-10, 'VIP song, payment required');
+  }
+  if (code === -110) {
+    return new NeteaseApiException(code, 'No playback rights due to copyright or region restrictions');
+  }
+  return code === 404
+    ? new NeteaseApiException(code, 'Video unavailable')
+    : new NeteaseApiException(-200, 'No stream URL available');
+}

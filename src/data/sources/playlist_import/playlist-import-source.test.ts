@@ -1,0 +1,102 @@
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
+import { defaultControl } from '../../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { songs } from '../../../../stand-in/songs';
+import { HttpClient } from '../../../core/http/http-client';
+import { NeteasePlaylistSource } from './netease-playlist-source';
+import { type PlaylistImportSource, type PlaylistSource, searchQuery } from './playlist-import-source';
+import { QQMusicPlaylistSource } from './qq-music-playlist-source';
+import { SpotifyPlaylistSource } from './spotify-playlist-source';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let sources: PlaylistImportSource[];
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  const client = new HttpClient(test.platform.http);
+  sources = [new NeteasePlaylistSource(client), new QQMusicPlaylistSource(client), new SpotifyPlaylistSource(client)];
+});
+
+afterEach(() => {
+  Object.assign(standIn.control, defaultControl());
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+function readerOf(link: string): PlaylistImportSource | undefined {
+  return sources.find((source) => source.canHandle(link));
+}
+
+it.each<[string, PlaylistSource, string, (song: (typeof songs)[number]) => string]>([
+  [
+    '分享歌单《Night Ferry》https://163cn.tv/700100001 (来自@网易云音乐)',
+    'netease',
+    'Songs for the Night Ferry',
+    ({ netease }) => String(netease.id),
+  ],
+  ['https://y.qq.com/n/ryqq_v2/playlist/7700100001', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
+  ['https://c6.y.qq.com/base/fcgi-bin/u?__=qor1 @QQ音乐', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
+  ['open.spotify.com/playlist/qorPlaylist00000000001?si=1', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
+  ['spotify:playlist:qorPlaylist00000000001', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
+  ['https://spotify.link/abc', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
+])('reads what is shared as %s', async (link, source, name, idOf) => {
+  const playlist = await readerOf(link)?.fetchPlaylist(link);
+  expect(playlist).toEqual({
+    name,
+    source,
+    tracks: songs.map((song) => ({
+      title: song.title,
+      artists: song.artists,
+      durationMs: song.durationMs,
+      sourceId: idOf(song),
+      source,
+    })),
+  });
+});
+
+it('names what has no name, and searches a song by its title and all artists', async () => {
+  const link = 'https://i.y.qq.com/n2/m/share/details/taoge.html?hosteuin=&id=7700100002';
+  const playlist = await readerOf(link)?.fetchPlaylist(link);
+  expect(playlist).toMatchObject({ name: 'Unknown Playlist', tracks: [{ artists: ['Unknown artist'] }] });
+  expect(playlist?.tracks.map(searchQuery)).toEqual(['潮汐来信 Unknown artist']);
+});
+
+it.each([
+  'https://y.qq.com/n/ryqq/songDetail/00abc',
+  'https://open.spotify.com/track/qorPlaylist00000000001',
+  'https://open.spotify.com.example.com/playlist/qorPlaylist00000000001',
+  'https://music.163.com/song?id=12',
+  'playlist 12',
+])('has no reader for %s', (link) => {
+  expect(readerOf(link)).toBeUndefined();
+});
+
+it.each([
+  ['https://y.qq.com/n/ryqq/playlist/1', 'Playlist is empty or inaccessible'],
+  ['https://open.spotify.com/playlist/qorPlaylist00000000002', 'Playlist is empty or inaccessible'],
+  ['https://open.spotify.com/playlist/qorPlaylist00000000003', 'Spotify page data structure abnormal'],
+  ['https://music.163.com/playlist?id=700100002', 'Playlist is empty or inaccessible'],
+])('tells why %s can’t be read', async (link, message) => {
+  await expect(readerOf(link)?.fetchPlaylist(link)).rejects.toThrow(message);
+});
+
+it('follows a short link to the platform’s own site only', async () => {
+  const link = 'https://spotify.link/elsewhere';
+  await expect(readerOf(link)?.fetchPlaylist(link)).rejects.toThrow(`Cannot parse playlist ID: ${link}`);
+  expect(standIn.requests.filter(({ host }) => host === 'example.com')).toEqual([]);
+});
+
+it.each([
+  [500, 'unknown', 'Failed to fetch playlist'],
+  [429, 'rateLimited', 'Too many requests, please try again later'],
+])('tells the status %i of a failing platform', async (status, kind, message) => {
+  standIn.control.fail['/embed/playlist/qorPlaylist00000000001'] = status;
+  const link = 'https://open.spotify.com/playlist/qorPlaylist00000000001';
+  await expect(readerOf(link)?.fetchPlaylist(link)).rejects.toMatchObject({ kind, message, sourceType: 'spotify' });
+});

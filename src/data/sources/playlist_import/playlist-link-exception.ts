@@ -1,0 +1,14 @@
+import type { SourceErrorKind } from '../../../core/errors/source-failure';
+import { SourceApiException } from '../source-api-exception';
+import type { PlaylistSource } from './playlist-import-source';
+
+/** A shared playlist that can't be read, in words for the user. */
+export class PlaylistLinkException extends SourceApiException {
+  override readonly name = 'PlaylistLinkException';
+  override readonly sourceType: PlaylistSource;
+
+  constructor(source: PlaylistSource, message: string, kind: SourceErrorKind = 'unknown') {
+    super(message, 'playlist_link', kind);
+    this.sourceType = source;
+  }
+}

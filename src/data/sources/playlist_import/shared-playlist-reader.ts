@@ -1,0 +1,71 @@
+import * as v from 'valibot';
+import { classifyHttpError } from '../../../core/errors/classify-http-error';
+import type { SourceErrorKind } from '../../../core/errors/source-failure';
+import type { HttpClient } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { t } from '../../../i18n/texts';
+import { followShortLink, type ShortLinkHosts } from '../short-link';
+import { findLink } from './find-link';
+import type { ImportedPlaylist, PlaylistImportSource, PlaylistSource } from './playlist-import-source';
+import { PlaylistLinkException } from './playlist-link-exception';
+
+/** A platform that QOR knows for its playlists alone. */
+export abstract class SharedPlaylistReader implements PlaylistImportSource {
+  abstract readonly source: PlaylistSource;
+  protected abstract readonly hosts: ShortLinkHosts;
+  protected readonly client: HttpClient;
+
+  constructor(client: HttpClient) {
+    this.client = client;
+  }
+
+  /** The id in a link to a playlist on the platform's site; null for its other pages. */
+  protected abstract playlistId(link: URL): string | null;
+  protected abstract readPlaylist(id: string): Promise<Pick<ImportedPlaylist, 'name' | 'tracks'>>;
+
+  canHandle(url: string): boolean {
+    const link = this.findLink(url);
+    if (!link) return false;
+    return this.hosts.shortLinkHosts.includes(link.hostname) || this.#idOf(link) !== null;
+  }
+
+  async fetchPlaylist(url: string): Promise<ImportedPlaylist> {
+    const link = this.findLink(url);
+    const target = link && (await this.ask(followShortLink(this.client, link.href, this.hosts)));
+    const id = target && this.#idOf(new URL(target));
+    if (!id) throw this.failure(t.importSource.cannotParsePlaylistId({ url }));
+    const { name, tracks } = await this.readPlaylist(id);
+    if (tracks.length === 0) throw this.failure(t.importSource.playlistEmptyOrInaccessible);
+    return { name: name || t.importSource.unknownPlaylist, source: this.source, tracks };
+  }
+
+  protected findLink(text: string): URL | null {
+    return findLink(text);
+  }
+
+  /** Waits for a request and words its failure. */
+  protected async ask<T>(request: Promise<T>): Promise<T> {
+    try {
+      return await request;
+    } catch (error) {
+      if (!(error instanceof HttpClientError)) throw error;
+      const { kind, message } = classifyHttpError(error);
+      throw this.failure(kind === 'unknown' ? t.importSource.fetchPlaylistFailed : message, kind);
+    }
+  }
+
+  /** What the schema asks for; any other form is a failure with the given message. */
+  protected check<S extends v.GenericSchema>(schema: S, answer: unknown, message: string): v.InferOutput<S> {
+    const result = v.safeParse(schema, answer);
+    if (!result.success) throw this.failure(message);
+    return result.output;
+  }
+
+  protected failure(message: string, kind?: SourceErrorKind): PlaylistLinkException {
+    return new PlaylistLinkException(this.source, message, kind);
+  }
+
+  #idOf(link: URL): string | null {
+    return this.hosts.siteHosts.includes(link.hostname) ? this.playlistId(link) : null;
+  }
+}
