@@ -1,5 +1,5 @@
 import { at, findRenderer, listAt, readContinuationToken, textAt } from '../common/answer-reader';
-import { parseCount } from '../common/numbers';
+import { parseCount } from '../common/parse-count';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { readVideoSummary, type VideoSummary } from '../videos/video-summary';

@@ -1,5 +1,5 @@
 import { at, listAt, textAt } from '../common/answer-reader';
-import { parseCount } from '../common/numbers';
+import { parseCount } from '../common/parse-count';
 
 export interface Comment {
   readonly content: string;

@@ -1,5 +1,6 @@
+import { parseDuration } from '../../core/formatting/duration';
 import { at, textAt } from '../common/answer-reader';
-import { parseClock, parseCount } from '../common/numbers';
+import { parseCount } from '../common/parse-count';
 
 /** A video as lists show it. */
 export interface VideoSummary {
@@ -19,13 +20,12 @@ export function readVideoSummary(renderer: unknown): VideoSummary | null {
   const title = textAt(renderer, 'title');
   if (id === null || title === null) return null;
   const byline = at(renderer, 'ownerText') ?? at(renderer, 'shortBylineText') ?? at(renderer, 'longBylineText');
-  const seconds = textAt(renderer, 'lengthSeconds');
   return {
     id,
     title,
     author: textAt(byline),
     channelId: textAt(byline, 'runs', 0, 'navigationEndpoint', 'browseEndpoint', 'browseId'),
-    durationMs: seconds === null ? parseClock(textAt(renderer, 'lengthText')) : Number(seconds) * 1000,
+    durationMs: parseDuration(textAt(renderer, 'lengthText') ?? '') || null,
     viewCount: parseCount(textAt(renderer, 'viewCountText')),
     isPlayable: at(renderer, 'isPlayable') !== false,
   };

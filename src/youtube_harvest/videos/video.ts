@@ -1,5 +1,5 @@
 import { at, findRenderer, listAt, textAt } from '../common/answer-reader';
-import { parseCount } from '../common/numbers';
+import { parseCount } from '../common/parse-count';
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
 import { requirePlayable } from '../reverse_engineering/player-answer';
 

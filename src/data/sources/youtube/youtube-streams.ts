@@ -65,8 +65,10 @@ async function findStream(config: AudioStreamConfig, manifests: readonly LoadMan
         const stream = chooseStream(await load(), type, config);
         if (stream) return stream;
       } catch (error) {
-        failure = asYouTubeFailure(error);
-        if (failuresForAll.includes(failure.kind)) throw failure;
+        const reason = asYouTubeFailure(error);
+        if (failuresForAll.includes(reason.kind)) throw reason;
+        // What one client hears about the video tells more than that another got nothing.
+        if (failure.code === 'no_stream') failure = reason;
       }
     }
   }

@@ -5,9 +5,3 @@ export function parseCount(text: string | null): number | null {
   const [, number, unit = ''] = /(\d[\d.,]*)\s*([KMB]\b)?/.exec(text ?? '') ?? [];
   return number === undefined ? null : Math.round(Number(number.replaceAll(',', '')) * (factors[unit] ?? 1));
 }
-
-/** Milliseconds of "3:45" or "1:02:03"; null for other texts. */
-export function parseClock(text: string | null): number | null {
-  if (!/^\d+(:\d+){1,2}$/.test(text ?? '')) return null;
-  return (text ?? '').split(':').reduce((total, part) => total * 60 + Number(part), 0) * 1000;
-}
