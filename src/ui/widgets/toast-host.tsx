@@ -52,6 +52,7 @@ function Toast({ toast: { message, type, action, ...toast }, bottom }: { toast: 
       <Alert
         role="none"
         variant="filled"
+        elevation={6}
         severity={type}
         action={
           action && (
@@ -72,7 +73,13 @@ function Toast({ toast: { message, type, action, ...toast }, bottom }: { toast: 
             </>
           )
         }
-        sx={{ bgcolor: background, color: text, alignItems: 'center', '& .MuiAlert-icon': { fontSize: 20, mr: 1 } }}
+        sx={{
+          bgcolor: background,
+          color: text,
+          alignItems: 'center',
+          '& .MuiAlert-icon': { fontSize: 20, mr: 1 },
+          '& .MuiAlert-action': { alignItems: 'center', pt: 0 },
+        }}
       >
         {message}
       </Alert>
