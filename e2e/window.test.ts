@@ -1,0 +1,98 @@
+import { execFileSync } from 'node:child_process';
+import { chromium } from 'playwright-core';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import {
+  controlAddress,
+  headlessBrowserPath,
+  printedAddress,
+  type RunningQor,
+  removeFolder,
+  runQor,
+  temporaryFolder,
+  until,
+} from './run-qor';
+
+let folder: string;
+let path: string;
+let running: RunningQor[];
+
+beforeEach(async () => {
+  folder = await temporaryFolder();
+  path = await headlessBrowserPath(folder);
+  running = [];
+});
+
+afterEach(async () => {
+  for (const qor of running) {
+    qor.process.kill('SIGKILL');
+    await qor.ended;
+  }
+  await removeFolder(folder);
+});
+
+function start(parameters: readonly string[] = []): RunningQor {
+  const qor = runQor(folder, parameters, path);
+  running.push(qor);
+  return qor;
+}
+
+/** Processes that were started with this test's folder. */
+function processes(): string[] {
+  const lines = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  return lines.filter((line) => line.includes(folder));
+}
+
+async function window() {
+  const browser = await chromium.connectOverCDP(await controlAddress(folder));
+  const page = await until(
+    () => browser.contexts()[0]?.pages()[0],
+    () => 'no window',
+  );
+  await page.getByRole('navigation').waitFor();
+  return { browser, page };
+}
+
+it('lives as long as its window: a reload is no closing', async () => {
+  const qor = start();
+  const { page } = await window();
+  await page.reload();
+  await page.getByRole('navigation').waitFor();
+  await new Promise((resolve) => setTimeout(resolve, 5500));
+  expect(qor.process.exitCode).toBeNull();
+  await page.close();
+  expect(await qor.ended).toBe(0);
+  expect(processes()).toEqual([]);
+});
+
+it('ends on a signal and leaves no process behind', async () => {
+  const qor = start();
+  await window();
+  qor.process.kill('SIGTERM');
+  expect(await qor.ended).toBe(0);
+  expect(processes()).toEqual([]);
+});
+
+it('starts once for each data folder, also after it was killed', async () => {
+  const first = start(['--no-window']);
+  await printedAddress(first);
+  const second = start();
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toContain('running already');
+  first.process.kill('SIGKILL');
+  await first.ended;
+  await printedAddress(start(['--no-window']));
+});
+
+it('lets one window play, and a second one take over', async () => {
+  const address = await printedAddress(start(['--no-window']));
+  const browser = await chromium.launch({ executablePath: `${folder}/chromium` });
+  const context = await browser.newContext({ locale: 'en' });
+  const [first, second] = [await context.newPage(), await context.newPage()];
+  await first.goto(address);
+  await first.getByRole('navigation').waitFor();
+  await second.goto(address);
+  await second.getByRole('button', { name: 'Use it here' }).click();
+  await second.getByRole('navigation').waitFor();
+  await first.getByText('QOR is open in another window').waitFor();
+  await browser.close();
+});
