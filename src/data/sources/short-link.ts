@@ -1,4 +1,5 @@
 import type { HttpClient } from '../../core/http/http-client';
+import { findLink } from './find-link';
 
 export interface ShortLinkHosts {
   readonly shortLinkHosts: readonly string[];
@@ -17,7 +18,7 @@ export async function followShortLink(
   link: string,
   { shortLinkHosts, siteHosts }: ShortLinkHosts,
 ): Promise<string | null> {
-  let target = URL.parse(link);
+  let target = findLink(link);
   for (let hop = 0; target && hop < MAXIMUM_HOPS; hop += 1) {
     if (siteHosts.includes(target.hostname)) return target.href;
     if (!shortLinkHosts.includes(target.hostname)) return null;

@@ -5,6 +5,7 @@ import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
 import type { RequestHeaders } from '../capabilities';
+import { checkAnswer } from '../check-answer';
 import { followShortLink } from '../short-link';
 import { NeteaseApiException } from '../source-api-exception';
 import { NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
@@ -23,13 +24,14 @@ export interface NeteaseCallOptions {
 const refusals: Readonly<Record<number, () => string>> = {
   301: () => 'Login required',
   403: () => 'Playback permission denied',
-  404: () => 'Video unavailable',
+  // Songs that are gone are missing from the answer; only playlists are refused.
+  404: () => t.importSource.playlistEmptyOrInaccessible,
   [-460]: () => t.error.rateLimited,
   [-462]: () => t.error.rateLimited,
 };
 
-/** Codes of failures for which the service sends none. */
-const UNREADABLE_ANSWER = -999;
+/** Stands for the code where the service sends none and the kind of failure has none. */
+export const UNNUMBERED_FAILURE = -999;
 const requestFailures: Readonly<Partial<Record<SourceErrorKind, number>>> = {
   timeout: -997,
   network: -998,
@@ -84,9 +86,7 @@ export function readAnswer<S extends v.GenericSchema>(
   answer: unknown,
   message = t.error.dataFormatError,
 ): v.InferOutput<S> {
-  const result = v.safeParse(schema, answer);
-  if (!result.success) throw new NeteaseApiException(UNREADABLE_ANSWER, message);
-  return result.output;
+  return checkAnswer(schema, answer, () => new NeteaseApiException(UNNUMBERED_FAILURE, message));
 }
 
 function wrap(

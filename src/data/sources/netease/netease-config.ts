@@ -8,8 +8,8 @@ export const NETEASE_HOSTS: ShortLinkHosts = {
   shortLinkHosts: ['163cn.tv'],
 };
 
-/** Playlists that the service fills itself. */
-export const NETEASE_CHARTS = { hot: '3778678', new: '3779629', rising: '19723756' } as const;
+/** The playlist in which the service lists the songs that are heard most. */
+export const NETEASE_HOT_SONGS = '3778678';
 
 export const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
 export const WEAPI_IV = '0102030405060708';

@@ -1,3 +1,4 @@
+import { findLink } from '../find-link';
 import { NETEASE_HOSTS } from './netease-config';
 
 /** Null for a short link, which only tells where it leads when it is followed. */
@@ -10,11 +11,11 @@ export function parseNeteaseSongId(link: string): string | null {
 }
 
 export function isNeteaseShortLink(link: string): boolean {
-  return NETEASE_HOSTS.shortLinkHosts.includes(URL.parse(link)?.hostname ?? '');
+  return NETEASE_HOSTS.shortLinkHosts.includes(findLink(link)?.hostname ?? '');
 }
 
 function idOf(kind: 'playlist' | 'song', link: string): string | null {
-  const address = URL.parse(link);
+  const address = findLink(link);
   if (!address || !NETEASE_HOSTS.siteHosts.includes(address.hostname)) return null;
   // The desktop site keeps the address of its page in the fragment: /#/song?id=1
   const page = address.hash.startsWith('#/') ? URL.parse(address.hash.slice(1), address) : address;

@@ -82,7 +82,7 @@ export function toTrack(song: NeteaseSong): Track {
     sourceId: String(song.id),
     sourceType: 'netease',
     title: song.name,
-    artist: artistsOf(song).join(', '),
+    artist: artistsOf(song).join(', ') || null,
     durationMs: song.dt,
     thumbnailUrl: song.al.picUrl,
     isVip: song.fee === MEMBERSHIP_FEE,

@@ -90,7 +90,7 @@ it('tells about a song, also when its comments are out of reach', async () => {
 it.each([
   'https://music.163.com/#/playlist?id=700100001',
   'https://y.music.163.com/m/playlist?id=700100001&userid=5',
-  'https://163cn.tv/700100001',
+  '分享歌单《Night Ferry》https://163cn.tv/700100001 (来自@网易云音乐)',
 ])('reads the whole playlist behind %s', async (link) => {
   expect(source.isPlaylistUrl(link)).toBe(true);
   const playlist = await source.parsePlaylist(link);
@@ -118,6 +118,7 @@ it.each([
   ['https://music.163.com/my/m/music/playlist?id=12', null, true],
   ['https://music.163.com/#/my/m/music/playlist?id=12', null, true],
   ['https://music.163.com/playlist/12/34/?userid=1', null, true],
+  ['music.163.com/playlist?id=12', null, true],
   ['https://music.163.com/playlist', null, false],
   ['https://music.163.com/album?id=12', null, false],
   ['https://music.163.com.example.com/playlist?id=12', null, false],

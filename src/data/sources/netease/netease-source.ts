@@ -20,8 +20,8 @@ import type {
   TrackLinkSource,
 } from '../capabilities';
 import { NeteaseApiException } from '../source-api-exception';
-import { NeteaseApi, readAnswer } from './netease-api';
-import { NETEASE_CHARTS } from './netease-config';
+import { NeteaseApi, readAnswer, UNNUMBERED_FAILURE } from './netease-api';
+import { NETEASE_HOT_SONGS } from './netease-config';
 import { isNeteaseShortLink, parseNeteasePlaylistId, parseNeteaseSongId } from './netease-links';
 import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, songSchema, toTrack } from './netease-songs';
 
@@ -29,7 +29,6 @@ const log = new Logger('NeteaseSource');
 
 /** Bits a second that are asked for; the service may answer with less. */
 const BITRATES: Readonly<Record<AudioQualityLevel, number>> = { high: 320_000, medium: 192_000, low: 128_000 };
-const NO_PLAYLIST_LINK = -1;
 /** Of songs that need a membership or a bought album. */
 const PAID_FEES: readonly number[] = [1, 4];
 
@@ -43,7 +42,7 @@ const streamSchema = v.object({
   br: v.nullish(v.number(), null),
   type: v.nullish(v.string(), null),
   /** Seconds. */
-  expi: v.number(),
+  expi: v.nullish(v.number(), 1200),
   fee: v.nullish(v.number(), 0),
   /** The part of the song that an address without the right to all of it plays. */
   freeTrialInfo: v.nullish(v.unknown()),
@@ -72,7 +71,7 @@ export class NeteaseSource
 {
   readonly sourceId = 'netease';
   readonly sourceType = 'netease';
-  readonly defaultRankingRequest: RankingRequest = { chart: NETEASE_CHARTS.hot };
+  readonly defaultRankingRequest: RankingRequest = { chart: NETEASE_HOT_SONGS };
   readonly rankingLabel = 'NetEase hot songs';
   readonly #api: NeteaseApi;
 
@@ -147,7 +146,7 @@ export class NeteaseSource
   async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
     const target = await this.#api.followShortLink(link);
     const id = target && parseNeteasePlaylistId(target);
-    if (!id) throw new NeteaseApiException(NO_PLAYLIST_LINK, t.importSource.cannotParsePlaylistId({ url: link }));
+    if (!id) throw new NeteaseApiException(UNNUMBERED_FAILURE, t.importSource.cannotParsePlaylistId({ url: link }));
     const playlist = await fetchPlaylist(this.#api, id, authHeaders);
     return {
       title: playlist.name || t.importSource.unknownPlaylist,

@@ -5,7 +5,7 @@ import { artistsOf, fetchPlaylist } from '../netease/netease-songs';
 import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-source';
 import { SharedPlaylistReader } from './shared-playlist-reader';
 
-/** For songs that are to be played elsewhere. Links that `NeteaseSource` takes keep theirs. */
+/** For who wants to hear the songs of a NetEase playlist from another service. */
 export class NeteasePlaylistSource extends SharedPlaylistReader {
   override readonly source = 'netease';
   protected override readonly hosts = NETEASE_HOSTS;

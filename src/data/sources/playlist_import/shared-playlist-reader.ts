@@ -1,11 +1,12 @@
-import * as v from 'valibot';
+import type * as v from 'valibot';
 import { classifyHttpError } from '../../../core/errors/classify-http-error';
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import type { HttpClient } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
+import { checkAnswer } from '../check-answer';
+import { findLink } from '../find-link';
 import { followShortLink, type ShortLinkHosts } from '../short-link';
-import { findLink } from './find-link';
 import type { ImportedPlaylist, PlaylistImportSource, PlaylistSource } from './playlist-import-source';
 import { PlaylistLinkException } from './playlist-link-exception';
 
@@ -56,9 +57,7 @@ export abstract class SharedPlaylistReader implements PlaylistImportSource {
 
   /** What the schema asks for; any other form is a failure with the given message. */
   protected check<S extends v.GenericSchema>(schema: S, answer: unknown, message: string): v.InferOutput<S> {
-    const result = v.safeParse(schema, answer);
-    if (!result.success) throw this.failure(message);
-    return result.output;
+    return checkAnswer(schema, answer, () => this.failure(message));
   }
 
   protected failure(message: string, kind?: SourceErrorKind): PlaylistLinkException {
