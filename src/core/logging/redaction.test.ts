@@ -1,0 +1,32 @@
+import { inspect } from 'node:util';
+import { expect, it } from 'vitest';
+import { redactSensitive } from './redaction';
+
+it.each([
+  // Headers
+  ['Cookie: buvid3=s3cret; SESSDATA=s3cret,17,s3cret*1; x=s3cret', 'Cookie: [REDACTED]'],
+  ['Set-Cookie: MUSIC_U=s3cret; Path=/\r\nHost: a', 'Set-Cookie: [REDACTED]\r\nHost: a'],
+  ['authorization = SAPISIDHASH 17_s3cret, next', 'authorization = [REDACTED], next'],
+  ['sent Bearer s3cret/s3+cret== to a', 'sent Bearer [REDACTED] to a'],
+  ['SAPISIDHASH 17_s3cret SAPISID1PHASH 17_s3cret', 'SAPISIDHASH [REDACTED] SAPISID1PHASH [REDACTED]'],
+  ['X-Csrf-Token: s3cret ok', 'X-Csrf-Token: [REDACTED] ok'],
+  // Addresses
+  ['GET https://a/?id=5&access_token=s3cret failed', 'GET https://a/?id=5&access_token=[REDACTED] failed'],
+  ['https://a/?next=https%3A%2F%2Fb%3Ftoken%3Ds3cret', 'https://a/?next=https%3A%2F%2Fb%3Ftoken%3D[REDACTED]'],
+  // JSON, also within JSON, and the parser's own words
+  ['{"id":5,"password":"s3, c\\"r}et","b":"keep"}', '{"id":5,"password":"[REDACTED]","b":"keep"}'],
+  ['{"DedeUserID":12345,"b":1}', '{"DedeUserID":[REDACTED],"b":1}'],
+  ['{"token":["s3cret","]s3cret"],"b":{"token":{"v":"s3cret"}}}', '{"token":[REDACTED],"b":{"token":[REDACTED]}}'],
+  [JSON.stringify({ body: '{"sid":"s3\\"cret","b":1}' }), JSON.stringify({ body: '{"sid":"[REDACTED]","b":1}' })],
+  ['Unexpected token \'s\', "s3cret" is not valid JSON', 'Unexpected token \'s\', "[REDACTED]" is not valid JSON'],
+  // As lists and objects print
+  [JSON.stringify([['cookie', 'a=s3cret; b=s3cret']]), '[["cookie","[REDACTED]"]]'],
+  ['{"name":"SESSDATA","value":"s3cret","path":"/"}', '{"name":"SESSDATA","value":"[REDACTED]","path":"/"}'],
+  [inspect({ 'set-cookie': ['a=s3cret; Path=/'], id: 5 }), "{ 'set-cookie': [REDACTED], id: 5 }"],
+  [inspect(new Map([['refresh_token', 's3cret']])), "Map(1) { 'refresh_token' => '[REDACTED]' }"],
+  // Nothing to hide
+  ['Playing "Token Song" (id: 5, cid: 7)', 'Playing "Token Song" (id: 5, cid: 7)'],
+])('%s', (text, redacted) => {
+  expect(redactSensitive(text)).toBe(redacted);
+  expect(redactSensitive(redacted)).toBe(redacted);
+});
