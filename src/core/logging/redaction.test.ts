@@ -2,6 +2,20 @@ import { inspect } from 'node:util';
 import { expect, it } from 'vitest';
 import { redactSensitive } from './redaction';
 
+it('knows the names of logins and keys in headers, addresses, JSON and objects', () => {
+  const names = [
+    ...['MUSIC_U', 'musicU', '__csrf', 'csrf', 'eparams', 'SESSDATA', 'bili_jct', 'biliJct', 'DedeUserID'],
+    ...['DedeUserID__ckMd5', 'refresh_token', 'access_token', 'apiKey', 'SAPISID', 'APISID', 'SID', 'HSID', 'SSID'],
+    ...['__Secure-1PSID', '__Secure-3PSID', '__Secure-1PAPISID', '__Secure-3PAPISID', 'LOGIN_INFO'],
+    ...['storePassword', 'keyPassword', 'password', 'token', 'x-api-key', 'Authorization', 'Cookie'],
+  ];
+  for (const name of names.flatMap((each) => [each, each.toLowerCase(), each.toUpperCase()])) {
+    const object = { [name]: 's3cret' };
+    const text = `${name}: s3cret\n?${name}=s3cret\n${JSON.stringify(object)}\n${inspect(object)}`;
+    expect(redactSensitive(text)).toBe(text.replaceAll('s3cret', '[REDACTED]'));
+  }
+});
+
 it.each([
   // Headers
   ['Cookie: buvid3=s3cret; SESSDATA=s3cret,17,s3cret*1; x=s3cret', 'Cookie: [REDACTED]'],

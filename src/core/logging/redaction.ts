@@ -1,33 +1,25 @@
 const REDACTED = '[REDACTED]';
 
+/**
+ * Names whose values nobody may see. Each stands for all names that end so: "token" for "refresh_token", "SID" for
+ * "__Secure-1PSID"; and for its other spellings: "bili_jct" for "biliJct".
+ */
 const sensitiveKeys = [
   'MUSIC_U',
-  'musicU',
-  '__csrf',
   'csrf',
   'eparams',
   'SESSDATA',
   'bili_jct',
   'DedeUserID',
-  'DedeUserID__ckMd5',
-  'refresh_token',
-  'access_token',
-  'api[_-]?Key',
-  'SAPISID',
-  'APISID',
+  'DedeUserID_ckMd5',
   'SID',
-  'HSID',
-  'SSID',
-  '__Secure-1PSID',
-  '__Secure-3PSID',
-  '__Secure-1PAPISID',
-  '__Secure-3PAPISID',
   'LOGIN_INFO',
-  'storePassword',
-  'keyPassword',
+  'api_key',
   'password',
   'token',
-].join('|');
+]
+  .join('|')
+  .replaceAll('_', '[_-]*');
 
 // Quotes and separators also come escaped, in JSON within JSON, or encoded, in an address within an address.
 const quote = String.raw`(?:\\*["'\`]|%(?:25)*2[27])`;
@@ -37,17 +29,21 @@ const pair = String.raw`${quote}\s*,\s*(?=${quote})`;
 /** `"name": "token", "value": "…"`, as cookies print. */
 const record = String.raw`${quote}?\s*,\s*${quote}?value${quote}?${separator}`;
 
-/** Not bound to the start of a word: "token" also finds "refreshToken", and "cookie" finds "Set-Cookie". */
 const keyPattern = new RegExp(
   `(?:(authorization)|(cookie)|${sensitiveKeys})(?:${quote}?${separator}|${record}|${pair})`,
   'gi',
 );
 
-// A value without quotes ends at a comma only where something new begins, because cookies may hold commas.
-const innerComma = String.raw`,(?!\s|$|["'\`{[]|[\w-]+["']?\s*[:=])`;
-const authorizationValue = new RegExp(String.raw`(?:[^"'\`,;}\r\n]|${innerComma})*`, 'y');
-const cookieValue = new RegExp(String.raw`(?:[^"'\`,}\r\n]|${innerComma})*`, 'y');
-const plainValue = new RegExp(String.raw`(?:[^"'\`,;}\s]|${innerComma})*`, 'y');
+const authorizationValue = bareValue(';\\r\\n');
+const cookieValue = bareValue('\\r\\n');
+const plainValue = bareValue(';\\s');
+
+/** A value without quotes. A comma ends it only where something new begins, because cookies may hold commas. */
+function bareValue(ends: string): RegExp {
+  const characters = `[^"'\`,}${ends}]*`;
+  const innerComma = String.raw`,(?!\s|$|["'\`{[]|[\w-]+["']?\s*[:=])`;
+  return new RegExp(`${characters}(?:${innerComma}${characters})*`, 'y');
+}
 
 /** Replaces the values of logins, cookies, tokens and keys, in whatever notation they stand. */
 export function redactSensitive(text: string): string {
@@ -89,7 +85,7 @@ function matchAt(sticky: RegExp, text: string, from: number): string {
 
 /** Where the closing quote begins; the end of the text when it was cut off before. */
 function endOfQuoted(text: string, from: number, opening: string): number {
-  const quotes = /\\*["'`]/g;
+  const quotes = /(?<!\\)\\*["'`]/g;
   quotes.lastIndex = from + opening.length;
   for (let found = quotes.exec(text); found; found = quotes.exec(text)) {
     // Each level of escaping doubles the backslashes of the content and adds one before its quotes.
@@ -100,7 +96,7 @@ function endOfQuoted(text: string, from: number, opening: string): number {
 }
 
 function endOfBracketed(text: string, from: number): number {
-  const marks = /\\*["'`]|[[\]{}]/g;
+  const marks = /(?<!\\)\\*["'`]|[[\]{}]/g;
   marks.lastIndex = from;
   let depth = 0;
   for (let mark = marks.exec(text); mark; mark = marks.exec(text)) {
