@@ -1,0 +1,123 @@
+import { expect, it } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { LyricsMatch } from '../models/lyrics-match';
+import { Playlist } from '../models/playlist';
+import { unsavedId } from '../models/stored-record';
+import { Track } from '../models/track';
+import { lyricsMatchSchema } from './schemas/lyrics-match-schema';
+import { playlistSchema } from './schemas/playlist-schema';
+import { trackSchema } from './schemas/track-schema';
+
+const newTrack = (title: string) => new Track({ sourceId: title, sourceType: 'youtube', title });
+/** Lets commits reach their watchers. */
+const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
+
+it('reads rows that lack properties as empty, not as new records', async () => {
+  const { db, platform } = await openTestDatabase();
+  await platform.databases
+    .open({ folder: `${(await platform.files.folders()).documents}/QOR`, name: 'qor_database' })
+    .then((sql) => sql.run(`INSERT INTO Playlist (id, name, data) VALUES (7, 'Old', '{"name":"Old"}')`));
+
+  expect(await db.collection(playlistSchema).get(7)).toEqual(
+    new Playlist({ id: 7, name: 'Old', notifyOnUpdate: false, createdAt: new Date(0), sortOrder: -(2 ** 63) }),
+  );
+});
+
+it('never gives an id twice', async () => {
+  const { db } = await openTestDatabase();
+  const tracks = db.collection(trackSchema);
+  expect(await tracks.putMany([newTrack('a'), newTrack('b')])).toEqual([1, 2]);
+  await tracks.clear();
+  expect(await tracks.put(newTrack('c'))).toBe(3);
+});
+
+it('takes the ids back from records whose transaction failed', async () => {
+  const { db } = await openTestDatabase();
+  const [lost, kept, stepped] = [newTrack('lost'), newTrack('kept'), newTrack('stepped')];
+
+  const failing = db.writeTxn(async (tx) => {
+    await tx.collection(trackSchema).put(lost);
+    throw new Error('Changed my mind');
+  });
+  await expect(failing).rejects.toThrow('Changed my mind');
+  expect(lost.id).toBe(unsavedId);
+
+  await db.writeTxn(async (tx) => {
+    await tx.collection(trackSchema).put(kept);
+    const step = tx.writeTxn(async (inner) => {
+      await inner.collection(trackSchema).put(stepped);
+      throw new Error('Only this step');
+    });
+    await expect(step).rejects.toThrow('Only this step');
+  });
+  expect(stepped.id).toBe(unsavedId);
+  expect(await db.collection(trackSchema).all()).toEqual([kept]);
+});
+
+it('fails to store a text that was never set, and a name that another playlist has', async () => {
+  const { db } = await openTestDatabase();
+  const nameless = new Playlist({ name: 'x' });
+  Reflect.set(nameless, 'name', undefined);
+  await expect(db.collection(playlistSchema).put(nameless)).rejects.toThrow('"name" was never set');
+
+  const playlists = db.collection(playlistSchema);
+  await playlists.put(new Playlist({ name: 'Same' }));
+  await expect(playlists.putMany([new Playlist({ name: 'Other' }), new Playlist({ name: 'Same' })])).rejects.toThrow(
+    'UNIQUE',
+  );
+  expect(await playlists.count()).toBe(1);
+});
+
+it('replaces the row of the same key where a collection says so', async () => {
+  const { db } = await openTestDatabase();
+  const matches = db.collection(lyricsMatchSchema);
+  const match = (trackUniqueKey: string, externalId: string) =>
+    new LyricsMatch({ trackUniqueKey, lyricsSource: 'lrclib', externalId });
+  const [first, second] = [match('a', '1'), match('b', '2')];
+  await matches.putMany([first, second]);
+
+  await matches.put(match('a', '3'));
+  second.trackUniqueKey = 'a';
+  await matches.put(second);
+
+  expect((await matches.all()).map(({ id, externalId }) => [id, externalId])).toEqual([[2, '2']]);
+});
+
+it('tells watchers at once and after each commit that concerns them', async () => {
+  const { db } = await openTestDatabase();
+  const tracks = db.collection(trackSchema);
+  const seen: string[][] = [];
+  let commits = 0;
+  const stop = tracks
+    .watch({ where: `sourceId <> 'hidden'` })
+    .listen((found) => seen.push(found.map((track) => track.title)));
+  tracks.commits.listen(() => {
+    commits += 1;
+  });
+  await settled();
+
+  await db.writeTxn(async (tx) => {
+    await tx.collection(trackSchema).put(newTrack('a'));
+    await settled();
+    expect(seen).toEqual([[]]);
+    await tx.collection(trackSchema).put(newTrack('b'));
+  });
+  await db
+    .writeTxn((tx) =>
+      tx
+        .collection(trackSchema)
+        .put(newTrack('lost'))
+        .then(() => Promise.reject(new Error())),
+    )
+    .catch(() => {});
+  await db.collection(playlistSchema).put(new Playlist({ name: 'Elsewhere' }));
+  await tracks.put(newTrack('hidden'));
+  await settled();
+  expect(seen).toEqual([[], ['a', 'b']]);
+  expect(commits).toBe(2);
+
+  stop();
+  await tracks.clear();
+  await settled();
+  expect(seen).toHaveLength(2);
+});
