@@ -1,5 +1,5 @@
 import { EventStream, type Stream } from '../../state/stream';
-import { LogEntry, type LogLevel, logLevels } from './log-entry';
+import { formatLogDetails, formatLogLine, type LogEntry, type LogLevel, logLevels } from './log-entry';
 import type { LogFileSink } from './log-file-sink';
 import { redactSensitive } from './redaction';
 
@@ -44,23 +44,23 @@ export class AppLogger {
     await sink.open();
     if (!sink.isOpen) return;
     this.#fileSink = sink;
-    for (const entry of this.#entries) sink.write(entry.toFileLine());
+    for (const entry of this.#entries) sink.write(formatLogLine(entry));
   }
 
   log(level: LogLevel, tag: string, message: string, error?: unknown): void {
     if (logLevels.indexOf(level) < logLevels.indexOf(this.minLevel)) return;
-    const entry = new LogEntry({
+    const entry: LogEntry = {
       level,
       tag,
       message: redactSensitive(message),
       error: error === undefined || error === null ? null : redactSensitive(String(error)),
       stackTrace: stackTraceOf(error),
       timestamp: new Date(),
-    });
+    };
     this.#entries.push(entry);
     if (this.#entries.length > KEPT_ENTRIES) this.#entries.shift();
     queueMicrotask(() => this.#stream.emit(entry));
-    this.#fileSink?.write(entry.toFileLine());
+    this.#fileSink?.write(formatLogLine(entry));
     print(entry);
   }
 }
@@ -73,7 +73,7 @@ function stackTraceOf(error: unknown): string | null {
 }
 
 function print(entry: LogEntry): void {
-  const text = `${consoleLabels[entry.level]} [${entry.tag}] ${entry.message}${entry.details}`;
+  const text = `${consoleLabels[entry.level]} [${entry.tag}] ${entry.message}${formatLogDetails(entry)}`;
   if (entry.level === 'error') console.error(text);
   else if (entry.level === 'warning') console.warn(text);
   else if (entry.level === 'info') console.info(text);

@@ -2,9 +2,8 @@
 export const logLevels = ['debug', 'info', 'warning', 'error'] as const;
 export type LogLevel = (typeof logLevels)[number];
 
-const letters: Record<LogLevel, string> = { debug: 'D', info: 'I', warning: 'W', error: 'E' };
-
-export interface LogEntryFields {
+/** One accepted log call, free of secrets. */
+export interface LogEntry {
   readonly level: LogLevel;
   readonly tag: string;
   readonly message: string;
@@ -13,48 +12,28 @@ export interface LogEntryFields {
   readonly timestamp: Date;
 }
 
-/** One accepted log call, free of secrets. */
-export class LogEntry implements LogEntryFields {
-  readonly level: LogLevel;
-  readonly tag: string;
-  readonly message: string;
-  readonly error: string | null;
-  readonly stackTrace: string | null;
-  readonly timestamp: Date;
+const letters: Readonly<Record<LogLevel, string>> = { debug: 'D', info: 'I', warning: 'W', error: 'E' };
 
-  constructor(fields: LogEntryFields) {
-    this.level = fields.level;
-    this.tag = fields.tag;
-    this.message = fields.message;
-    this.error = fields.error;
-    this.stackTrace = fields.stackTrace;
-    this.timestamp = fields.timestamp;
-  }
+/** 09:05:03.007 */
+export function formatLogTime({ timestamp: time }: LogEntry): string {
+  const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map((part) => padded(part, 2)).join(':');
+  return `${clock}.${padded(time.getMilliseconds(), 3)}`;
+}
 
-  /** 09:05:03.007 */
-  get formattedTime(): string {
-    const { timestamp: time } = this;
-    const clock = [time.getHours(), time.getMinutes(), time.getSeconds()].map((part) => padded(part, 2)).join(':');
-    return `${clock}.${padded(time.getMilliseconds(), 3)}`;
-  }
+/** One line, for copying. */
+export function formatLogEntry(entry: LogEntry): string {
+  return `[${letters[entry.level]}] ${formatLogTime(entry)} [${entry.tag}] ${entry.message}`;
+}
 
-  /** What follows the message: the error and its stack trace, each on an indented line of its own. */
-  get details(): string {
-    const error = this.error === null ? '' : `\n  Error: ${this.error}`;
-    const stackTrace = this.stackTrace === null ? '' : `\n  StackTrace: ${this.stackTrace}`;
-    return error + stackTrace;
-  }
+/** As it stands in the log file: with the error and its stack trace on indented lines. */
+export function formatLogLine(entry: LogEntry): string {
+  const { timestamp: time, level, tag, message } = entry;
+  const date = `${padded(time.getFullYear(), 4)}-${padded(time.getMonth() + 1, 2)}-${padded(time.getDate(), 2)}`;
+  return `${date} ${formatLogTime(entry)} [${letters[level]}] [${tag}] ${message}${formatLogDetails(entry)}`;
+}
 
-  toFileLine(): string {
-    const { timestamp: time } = this;
-    const date = `${padded(time.getFullYear(), 4)}-${padded(time.getMonth() + 1, 2)}-${padded(time.getDate(), 2)}`;
-    return `${date} ${this.formattedTime} [${letters[this.level]}] [${this.tag}] ${this.message}${this.details}`;
-  }
-
-  /** The short form, for copying. */
-  toString(): string {
-    return `[${letters[this.level]}] ${this.formattedTime} [${this.tag}] ${this.message}`;
-  }
+export function formatLogDetails({ error, stackTrace }: LogEntry): string {
+  return (error === null ? '' : `\n  Error: ${error}`) + (stackTrace === null ? '' : `\n  StackTrace: ${stackTrace}`);
 }
 
 function padded(value: number, length: number): string {
