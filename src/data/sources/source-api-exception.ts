@@ -1,18 +1,8 @@
+import type { SourceErrorKind, SourceFailure } from '../../core/errors/source-failure';
 import type { SourceId } from './capabilities';
 
-export type SourceErrorKind =
-  | 'network'
-  | 'timeout'
-  | 'rateLimited'
-  | 'unavailable'
-  | 'permissionDenied'
-  | 'loginRequired'
-  | 'geoRestricted'
-  | 'vipRequired'
-  | 'unknown';
-
 /** What a source fails with, whatever went wrong. */
-export abstract class SourceApiException extends Error {
+export abstract class SourceApiException extends Error implements SourceFailure {
   abstract readonly sourceType: SourceId;
 
   protected constructor(

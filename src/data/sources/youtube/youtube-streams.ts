@@ -1,10 +1,10 @@
+import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import type { Http } from '../../../platform/http';
 import { defaultStreamClients, YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { StreamClient } from '../../../youtube_harvest/videos/stream-client';
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
 import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
 import type { AudioStreamConfig, AudioStreamRequest, AudioStreamResult } from '../capabilities';
-import type { SourceErrorKind } from '../source-api-exception';
 import { asYouTubeFailure, noStream } from './youtube-failure';
 import { chooseStream } from './youtube-stream-choice';
 
