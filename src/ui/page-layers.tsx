@@ -2,7 +2,7 @@ import { Box, CircularProgress, Slide } from '@mui/material';
 import { type ReactNode, Suspense } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
-import { PageExtra } from './navigation/navigation';
+import { PageScope } from './navigation/navigation';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 
@@ -42,13 +42,13 @@ function PageView({ page }: { page: PageEntry }) {
   const route = routeFor(page.path);
   if (!route) return null;
   return (
-    <PageExtra extra={page.extra}>
+    <PageScope page={page}>
       <Suspense fallback={<PageProgress />}>
         <Routes location={page.path}>
           <RouteMatch path={route.path} element={<route.Page />} />
         </Routes>
       </Suspense>
-    </PageExtra>
+    </PageScope>
   );
 }
 

@@ -33,19 +33,26 @@ export function usePageStack(): readonly PageEntry[] {
   const { key, pathname, state } = useLocation();
   const type = useNavigationType();
   const { step = 'begin', extra } = (state as PageState | null) ?? {};
-  const [pages, setPages] = useState<readonly PageEntry[]>([{ key, path: pathname, extra }]);
-  const next = pagesAfter(pages, { key, path: pathname, extra }, type === 'POP' ? 'return' : step);
+  const entry: PageEntry = { key, path: pathname, extra, isOpenedAbove: step === 'open' };
+  const [pages, setPages] = useState<readonly PageEntry[]>([entry]);
+  const next = pagesAfter(pages, entry, type === 'POP' ? 'return' : step);
   if (next !== pages) setPages(next);
   return next;
 }
 
-const ExtraContext = createContext<unknown>(undefined);
+const PageContext = createContext<PageEntry | null>(null);
 
-export function PageExtra({ extra, children }: { extra: unknown; children: ReactNode }) {
-  return <ExtraContext value={extra}>{children}</ExtraContext>;
+/** Tells the views of a page where they are. */
+export function PageScope({ page, children }: { page: PageEntry; children: ReactNode }) {
+  return <PageContext value={page}>{children}</PageContext>;
 }
 
 /** What the opener of this page passed along. The page checks it: after a reload anything may stand there. */
 export function usePageExtra(): unknown {
-  return useContext(ExtraContext);
+  return useContext(PageContext)?.extra;
+}
+
+/** True when a way back leads to another page. */
+export function useIsOpenedAbove(): boolean {
+  return useContext(PageContext)?.isOpenedAbove ?? false;
 }

@@ -5,6 +5,8 @@ export interface PageEntry {
   readonly path: string;
   /** What the opener passed along. */
   readonly extra: unknown;
+  /** Back leads to the page from which it was opened, also after a reload. */
+  readonly isOpenedAbove: boolean;
 }
 
 /**

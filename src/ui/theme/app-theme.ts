@@ -3,8 +3,8 @@ import { type Brightness, type ColorRoles, colorRoles } from './color-scheme';
 import { RADIUS } from './layout';
 
 declare module '@mui/material/styles' {
-  interface Palette extends Omit<ColorRoles, 'primary' | 'secondary' | 'tertiary' | 'error'> {}
-  interface PaletteOptions extends Partial<Omit<ColorRoles, 'primary' | 'secondary' | 'tertiary' | 'error'>> {}
+  interface Palette extends Omit<ColorRoles, 'primary' | 'secondary' | 'error'> {}
+  interface PaletteOptions extends Partial<Omit<ColorRoles, 'primary' | 'secondary' | 'error'>> {}
 }
 
 export interface ThemeChoice {
@@ -32,7 +32,7 @@ const FONTS: Readonly<
 };
 
 export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeChoice): Theme {
-  const { primary, secondary, tertiary: _tertiary, error, ...roles } = colorRoles(brightness, primaryColor);
+  const { primary, secondary, error, ...roles } = colorRoles(brightness, primaryColor);
   const font = FONTS[fontFamily ?? ''] ?? { family: fontFamily || SYSTEM_FONT };
   const hover = alpha(roles.onSurface, 0.08);
   return createTheme({

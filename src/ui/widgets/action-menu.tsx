@@ -1,0 +1,161 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import MoreVertIcon from '@mui/icons-material/MoreVert';
+import {
+  Box,
+  CircularProgress,
+  Divider,
+  IconButton,
+  ListItemIcon,
+  ListItemText,
+  Menu,
+  MenuItem,
+  type PopoverProps,
+  Tooltip,
+} from '@mui/material';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../i18n/use-texts';
+import { useBackCloses } from '../navigation/overlays';
+import { BottomSheet } from './bottom-sheet';
+import { type OpenDialog, useDialogs } from './dialog-host';
+import { useLongPress } from './use-long-press';
+
+/** One entry of a menu. */
+export interface MenuAction<Id extends string = string> {
+  readonly id: Id;
+  readonly icon: SvgIconComponent;
+  readonly label: string;
+  readonly enabled?: boolean;
+  readonly destructive?: boolean;
+  /** Busy: a turning circle instead of the icon. */
+  readonly loading?: boolean;
+  /** A line parts it from what stands above. */
+  readonly startsGroup?: boolean;
+}
+
+export interface ActionMenuProps<Id extends string> {
+  /** Asked when the menu opens. */
+  readonly actions: () => readonly MenuAction<Id>[];
+  readonly onSelect: (id: Id) => void;
+}
+
+export interface ActionMenuButtonProps<Id extends string> extends ActionMenuProps<Id> {
+  /** "More" when absent. */
+  readonly label?: string;
+  readonly Icon?: SvgIconComponent;
+  readonly isDisabled?: boolean;
+}
+
+/** A button that opens a menu below itself. */
+export function ActionMenuButton<Id extends string>({
+  actions,
+  onSelect,
+  label,
+  Icon = MoreVertIcon,
+  isDisabled = false,
+}: ActionMenuButtonProps<Id>) {
+  const t = useTexts();
+  const dialogs = useDialogs();
+  const name = label ?? t.general.more;
+  const open = async (anchorEl: HTMLElement) => {
+    const id = await dialogs.open<Id>((dialog) => <PopupMenu {...dialog} anchor={{ anchorEl }} actions={actions()} />);
+    if (id !== undefined) onSelect(id);
+  };
+  return (
+    <Tooltip title={name}>
+      <span>
+        <IconButton
+          aria-label={name}
+          aria-haspopup="menu"
+          disabled={isDisabled}
+          onClick={(event) => {
+            event.stopPropagation();
+            void open(event.currentTarget);
+          }}
+        >
+          <Icon />
+        </IconButton>
+      </span>
+    </Tooltip>
+  );
+}
+
+export interface ContextMenuRegionProps<Id extends string> extends ActionMenuProps<Id> {
+  /** Instead of the menu, which else comes up as a sheet. */
+  readonly onLongPress?: (() => void) | undefined;
+  /** Above the entries of the sheet. */
+  readonly title?: string;
+  readonly children: ReactNode;
+}
+
+/** Opens a menu at the pointer on a right click, and as a sheet on a long press. */
+export function ContextMenuRegion<Id extends string>({
+  actions,
+  onSelect,
+  onLongPress,
+  title,
+  children,
+}: ContextMenuRegionProps<Id>) {
+  const dialogs = useDialogs();
+  const open = async (draw: (dialog: OpenDialog<Id>) => ReactNode) => {
+    const id = await dialogs.open<Id>(draw);
+    if (id !== undefined) onSelect(id);
+  };
+  const handlers = useLongPress({
+    onLongPress:
+      onLongPress ?? (() => void open((dialog) => <MenuSheet {...dialog} title={title} actions={actions()} />)),
+    onContextMenu(event) {
+      event.preventDefault();
+      const anchorPosition = { left: event.clientX, top: event.clientY };
+      void open((dialog) => (
+        <PopupMenu {...dialog} anchor={{ anchorReference: 'anchorPosition', anchorPosition }} actions={actions()} />
+      ));
+    },
+  });
+  return (
+    <Box sx={{ display: 'contents' }} {...handlers}>
+      {children}
+    </Box>
+  );
+}
+
+interface OpenMenu<Id extends string> extends OpenDialog<Id> {
+  readonly actions: readonly MenuAction<Id>[];
+}
+
+function PopupMenu<Id extends string>({
+  isOpen,
+  close,
+  onExited,
+  anchor,
+  actions,
+}: OpenMenu<Id> & { anchor: Pick<PopoverProps, 'anchorEl' | 'anchorPosition' | 'anchorReference'> }) {
+  useBackCloses(isOpen, close);
+  return (
+    <Menu {...anchor} open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }}>
+      {menuItems(actions, close)}
+    </Menu>
+  );
+}
+
+function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id> & { title: string | undefined }) {
+  return (
+    <BottomSheet {...dialog} close={() => dialog.close()} {...(title ? { title } : {})}>
+      <Box role="menu" sx={{ py: 1 }}>
+        {menuItems(actions, dialog.close)}
+      </Box>
+    </BottomSheet>
+  );
+}
+
+/** A list, for the menu moves its focus from child to child. */
+function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close: (id: Id) => void): ReactNode[] {
+  return actions.flatMap(({ id, icon: Icon, label, enabled = true, destructive, loading, startsGroup }) => [
+    startsGroup && <Divider key={`${id}-divider`} />,
+    <MenuItem key={id} disabled={!enabled} onClick={() => close(id)} sx={destructive ? { color: 'error.main' } : {}}>
+      <ListItemIcon sx={destructive ? { color: 'inherit' } : {}}>
+        {loading ? <CircularProgress size={20} /> : <Icon fontSize="small" />}
+      </ListItemIcon>
+      <ListItemText>{label}</ListItemText>
+    </MenuItem>,
+  ]);
+}

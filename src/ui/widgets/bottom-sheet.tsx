@@ -1,0 +1,75 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import CloseIcon from '@mui/icons-material/Close';
+import { Box, Divider, Drawer, IconButton, Tooltip, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../i18n/use-texts';
+import { useBackCloses } from '../navigation/overlays';
+
+export interface BottomSheetProps {
+  readonly isOpen: boolean;
+  readonly close: () => void;
+  readonly onExited: () => void;
+  /** Without one the sheet has no header. */
+  readonly title?: string;
+  readonly Icon?: SvgIconComponent;
+  /** "snap" opens part of the way and can be drawn up; "fitContent" is as high as what it holds. */
+  readonly mode?: 'snap' | 'fitContent';
+  /** Scrolls inside the sheet. */
+  readonly children: ReactNode;
+}
+
+/** Comes up from the window's lower edge. Use it with `useDialogs().open((dialog) => <BottomSheet {...dialog} />)`. */
+export function BottomSheet({ isOpen, close, onExited, title, Icon, mode = 'fitContent', children }: BottomSheetProps) {
+  const t = useTexts();
+  useBackCloses(isOpen, close);
+  return (
+    <Drawer
+      anchor="bottom"
+      open={isOpen}
+      onClose={close}
+      slotProps={{
+        transition: { onExited },
+        paper: {
+          'aria-label': title,
+          sx: {
+            maxHeight: 'clamp(40dvh, 800px, 95dvh)',
+            height: mode === 'snap' ? '60dvh' : 'auto',
+            width: 1,
+            maxWidth: 640,
+            mx: 'auto',
+            borderRadius: '20px 20px 0 0',
+          },
+        },
+      }}
+    >
+      <Box sx={{ width: 32, height: 4, mx: 'auto', mt: 1.5, mb: 1, borderRadius: '2px', bgcolor: 'outlineVariant' }} />
+      {title && (
+        <>
+          <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 2.5, pr: 1, pb: 0.5 }}>
+            {Icon && <Icon color="primary" sx={{ fontSize: 20 }} />}
+            <Typography variant="subtitle1" component="h2" noWrap sx={{ flex: 1, fontWeight: 600 }}>
+              {title}
+            </Typography>
+            <Tooltip title={t.general.close}>
+              <IconButton aria-label={t.general.close} onClick={close}>
+                <CloseIcon />
+              </IconButton>
+            </Tooltip>
+          </Box>
+          <Divider />
+        </>
+      )}
+      <Box
+        sx={{
+          flex: 1,
+          minHeight: 0,
+          overflowY: 'auto',
+          overscrollBehavior: 'contain',
+          pb: 'env(safe-area-inset-bottom)',
+        }}
+      >
+        {children}
+      </Box>
+    </Drawer>
+  );
+}

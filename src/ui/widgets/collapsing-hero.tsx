@@ -1,0 +1,129 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import { Box, Typography } from '@mui/material';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { useIsOpenedAbove } from '../navigation/navigation';
+import { RADIUS } from '../theme/layout';
+import { BackButton } from './page-header';
+
+export interface HeroBadge {
+  readonly icon: SvgIconComponent;
+  readonly label: string;
+}
+
+export interface CollapsingHeroProps {
+  readonly title: string;
+  /** Fills the background, darkened; usually a `PlaylistCoverImage` of the variant "hero". */
+  readonly background: ReactNode;
+  /** Fills a square of 120 pixels. */
+  readonly cover: ReactNode;
+  /** Lines below the title. */
+  readonly details?: ReactNode;
+  readonly badge?: HeroBadge | undefined;
+  /** Icon buttons in the bar; they take its colour. */
+  readonly actions?: ReactNode;
+}
+
+const HEIGHT = 280;
+const BAR_HEIGHT = 56;
+
+/**
+ * The large header of a playlist, of which only a bar stays when the page scrolls. Place it first in the element
+ * that scrolls; a virtual list below it takes that element as its `customScrollParent`.
+ */
+export function CollapsingHero({ title, background, cover, details, badge, actions }: CollapsingHeroProps) {
+  const isAbove = useIsOpenedAbove();
+  const end = useRef<HTMLDivElement>(null);
+  const [isCollapsed, setIsCollapsed] = useState(false);
+
+  useEffect(() => {
+    if (!end.current) return;
+    const observer = new IntersectionObserver(([entry]) => setIsCollapsed(entry?.isIntersecting === false));
+    observer.observe(end.current);
+    return () => observer.disconnect();
+  }, []);
+
+  return (
+    <>
+      <Box
+        component="header"
+        sx={{
+          position: 'sticky',
+          top: 0,
+          zIndex: 2,
+          height: BAR_HEIGHT,
+          mb: `-${BAR_HEIGHT}px`,
+          display: 'flex',
+          alignItems: 'center',
+          gap: 0.5,
+          pl: isAbove ? 0.5 : 2,
+          pr: 1,
+          color: isCollapsed ? 'text.primary' : '#fff',
+          bgcolor: isCollapsed ? 'surfaceContainer' : 'transparent',
+          transition: 'background-color 200ms, color 200ms',
+          '& .MuiIconButton-root': { color: 'inherit' },
+        }}
+      >
+        {isAbove && <BackButton />}
+        <Typography
+          aria-hidden
+          variant="h6"
+          component="span"
+          noWrap
+          sx={{ flex: 1, opacity: isCollapsed ? 1 : 0, transition: 'opacity 200ms' }}
+        >
+          {title}
+        </Typography>
+        {actions}
+      </Box>
+      <Box sx={{ position: 'relative', height: HEIGHT, overflow: 'hidden', color: '#fff', bgcolor: '#000' }}>
+        <Box sx={{ position: 'absolute', inset: 0, opacity: 0.46 }}>{background}</Box>
+        <Box ref={end} sx={{ position: 'absolute', bottom: BAR_HEIGHT, height: '1px', width: 1 }} />
+        <Box sx={{ position: 'absolute', inset: 'auto 16px 24px', display: 'flex', alignItems: 'flex-end', gap: 2 }}>
+          <Box
+            sx={{ width: 120, height: 120, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md, boxShadow: 8 }}
+          >
+            {cover}
+          </Box>
+          <Box sx={{ minWidth: 0 }}>
+            <Typography
+              variant="h5"
+              component="h1"
+              sx={{
+                overflow: 'hidden',
+                display: '-webkit-box',
+                WebkitBoxOrient: 'vertical',
+                WebkitLineClamp: 2,
+                overflowWrap: 'anywhere',
+              }}
+            >
+              {title}
+            </Typography>
+            {details}
+            {badge && <Badge {...badge} />}
+          </Box>
+        </Box>
+      </Box>
+    </>
+  );
+}
+
+function Badge({ icon: Icon, label }: HeroBadge) {
+  return (
+    <Box
+      sx={{
+        display: 'inline-flex',
+        alignItems: 'center',
+        gap: 0.5,
+        mt: 1,
+        px: 1,
+        py: 0.25,
+        borderRadius: RADIUS.lg,
+        bgcolor: 'primaryContainer',
+        color: 'onPrimaryContainer',
+      }}
+    >
+      <Icon sx={{ fontSize: 14 }} />
+      <Typography variant="caption">{label}</Typography>
+    </Box>
+  );
+}

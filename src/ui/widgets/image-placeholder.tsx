@@ -1,0 +1,28 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import { Box } from '@mui/material';
+
+export interface ImagePlaceholderProps {
+  readonly Icon: SvgIconComponent;
+  /** In pixels; by the size of the box when absent. */
+  readonly iconSize?: number;
+}
+
+/** Fills the box in which a picture will be, or would have been. */
+export function ImagePlaceholder({ Icon, iconSize }: ImagePlaceholderProps) {
+  return (
+    <Box
+      aria-hidden
+      sx={{
+        width: 1,
+        height: 1,
+        display: 'grid',
+        placeContent: 'center',
+        containerType: 'size',
+        bgcolor: 'surfaceContainerHighest',
+        color: 'outline',
+      }}
+    >
+      <Icon sx={{ fontSize: iconSize ?? 'clamp(20px, 40cqmin, 64px)' }} />
+    </Box>
+  );
+}

@@ -1,0 +1,15 @@
+import { Box, CircularProgress, Typography } from '@mui/material';
+
+/** In the middle of its box, in place of what is being loaded. */
+export function LoadingPlaceholder({ message }: { message?: string }) {
+  return (
+    <Box sx={{ height: 1, p: 4, display: 'grid', gap: 2, placeContent: 'center', justifyItems: 'center' }}>
+      <CircularProgress />
+      {message && (
+        <Typography variant="body2" color="text.secondary">
+          {message}
+        </Typography>
+      )}
+    </Box>
+  );
+}

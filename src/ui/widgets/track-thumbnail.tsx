@@ -1,0 +1,39 @@
+import MusicNoteIcon from '@mui/icons-material/MusicNote';
+import { Box } from '@mui/material';
+import type { Track } from '../../data/models/track';
+import { RADIUS } from '../theme/layout';
+import { ImagePlaceholder } from './image-placeholder';
+import { NowPlayingCoverOverlay } from './now-playing-indicator';
+import { Picture } from './picture';
+
+export interface TrackThumbnailProps {
+  readonly track: Track;
+  /** The edge of the square in pixels. */
+  readonly size?: number;
+  readonly isPlaying?: boolean;
+  readonly borderRadius?: string;
+}
+
+/** The square cover in a row of a list. */
+export function TrackThumbnail({ track, size = 48, isPlaying = false, borderRadius = RADIUS.sm }: TrackThumbnailProps) {
+  return (
+    <Box
+      sx={{
+        position: 'relative',
+        flexShrink: 0,
+        width: size,
+        height: size,
+        overflow: 'hidden',
+        borderRadius,
+        bgcolor: 'surfaceContainer',
+      }}
+    >
+      <Picture
+        networkUrl={track.thumbnailUrl}
+        targetSize={160}
+        placeholder={<ImagePlaceholder Icon={MusicNoteIcon} iconSize={size / 2} />}
+      />
+      {isPlaying && <NowPlayingCoverOverlay size={size} />}
+    </Box>
+  );
+}
