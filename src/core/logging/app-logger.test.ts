@@ -59,6 +59,7 @@ it('drops what is below the level and keeps the latest 500 entries', () => {
 
 it('writes what was logged before there was a file first, and all of a burst', async () => {
   logger.log('info', 'A', 'early');
+  await attachedSink();
   const sink = await attachedSink();
   for (let count = 0; count < 100; count += 1) logger.log('info', 'A', `line ${count}.`);
   const messages = (await sink.readAll()).match(/(?<=\[A] ).*/g);

@@ -39,12 +39,16 @@ export class AppLogger {
     this.#entries.length = 0;
   }
 
-  /** Logging goes on without a file when the sink can't be opened. */
+  /**
+   * The first sink also gets what was logged before it; a later one, after the host came back, continues its file.
+   * Logging goes on without a file when the sink can't be opened.
+   */
   async attachFileSink(sink: LogFileSink): Promise<void> {
     await sink.open();
     if (!sink.isOpen) return;
+    const earlier = this.#fileSink ? [] : this.#entries;
     this.#fileSink = sink;
-    for (const entry of this.#entries) sink.write(formatLogLine(entry));
+    for (const entry of earlier) sink.write(formatLogLine(entry));
   }
 
   log(level: LogLevel, tag: string, message: string, error?: unknown): void {
