@@ -1,0 +1,57 @@
+import { expect, it } from 'vitest';
+import { Track } from '../../data/models/track';
+import { Container } from '../../state/container';
+import { searchSelectionProvider, selectionOf } from './selection';
+
+/** "a" is a whole video, "a1" and "a2" are its parts. */
+function track(name: string): Track {
+  const [sourceId = '', pageNum] = name;
+  return new Track({ sourceType: 'bilibili', sourceId, title: name, pageNum: pageNum ? Number(pageNum) : null });
+}
+
+const tracks = (names: string) => names.split(' ').map(track);
+
+function openSelection(names?: string) {
+  const container = new Container();
+  container.listen(searchSelectionProvider, () => {});
+  const selection = container.read(searchSelectionProvider.notifier);
+  if (names) selection.enterSelectionMode(tracks(names));
+  const selected = () => [...selection.state.selected.values()].map(({ title }) => title).join(' ');
+  return { selection, selected };
+}
+
+it('does nothing before selection mode, which forgets an earlier selection when it begins', () => {
+  const { selection, selected } = openSelection();
+  selection.toggleSelection(tracks('a'));
+  selection.selectAll(tracks('a b'));
+  expect(selection.state).toEqual({ isSelectionMode: false, selected: new Map() });
+
+  selection.enterSelectionMode(tracks('a b'));
+  selection.enterSelectionMode(tracks('c'));
+  expect(selected()).toBe('c');
+  selection.deselectAll();
+  expect(selection.state.isSelectionMode).toBe(true);
+  selection.exitSelectionMode();
+  expect(selection.state.isSelectionMode).toBe(false);
+});
+
+it.each([
+  ['one part of a video', 'a1 a2', 'a1', 'a2'],
+  ['the whole video beside its first part', 'a1', 'a', 'a1 a'],
+  ['a group of which some are selected', 'b a2', 'a1 a2 a3', 'b a2 a1 a3'],
+  ['a group of which all are selected', 'a3 b a1 a2', 'a1 a2 a3', 'b'],
+])('toggles %s', (_, before, toggled, after) => {
+  const { selection, selected } = openSelection(before);
+  selection.toggleSelection(tracks(toggled));
+  expect(selected()).toBe(after);
+});
+
+it('holds what is both in the library and online only once', () => {
+  const { selection, selected } = openSelection('c');
+  const shown = tracks('a b a');
+  selection.selectAll(shown);
+  expect(selected()).toBe('a b');
+  expect(selectionOf(selection.state, shown)).toBe('all');
+  expect(selectionOf(selection.state, tracks('a x'))).toBe('some');
+  expect(selectionOf(selection.state, [])).toBe('none');
+});

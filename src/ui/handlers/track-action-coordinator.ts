@@ -1,0 +1,67 @@
+import type { ToastService } from '../../core/toasts/toast-service';
+import type { Track } from '../../data/models/track';
+import { t } from '../../i18n/texts';
+import type { MultiTrackAction, TrackAction } from './track-actions';
+
+/** What track actions ask of the audio controller. It tells of refusals and failures itself. */
+export interface TrackActionPlayer {
+  playTemporary(track: Track): Promise<void>;
+  /** False when the queue did not take the track. */
+  addNext(track: Track): Promise<boolean>;
+  addToQueue(track: Track): Promise<boolean>;
+}
+
+/** How several queued tracks are told of. */
+export interface QueuedTexts {
+  readonly addedToNext: (values: { count: number }) => string;
+  readonly addedToQueue: (values: { count: number }) => string;
+}
+
+/** Does what was chosen in a menu of tracks, and tells how it went while the page is still shown. */
+export class TrackActionCoordinator {
+  readonly #player: TrackActionPlayer;
+  readonly #toasts: ToastService;
+  readonly #isShown: () => boolean;
+
+  constructor(player: TrackActionPlayer, toasts: ToastService, isShown: () => boolean) {
+    this.#player = player;
+    this.#toasts = toasts;
+    this.#isShown = isShown;
+  }
+
+  async handleSingle(action: TrackAction, track: Track): Promise<void> {
+    if (action === 'play') await this.#player.playTemporary(track);
+    else await this.handleMulti(action, [track]);
+  }
+
+  async handleMulti(
+    action: MultiTrackAction,
+    tracks: readonly Track[],
+    texts: QueuedTexts = t.selectionMode,
+  ): Promise<void> {
+    switch (action) {
+      case 'play_next': {
+        // Each goes right behind the current track, so the last one goes first.
+        const count = await countAccepted(tracks.toReversed(), (track) => this.#player.addNext(track));
+        this.#tell(count, tracks.length === 1 ? t.general.addedToNext : texts.addedToNext({ count }));
+        break;
+      }
+      case 'add_to_queue': {
+        const count = await countAccepted(tracks, (track) => this.#player.addToQueue(track));
+        this.#tell(count, tracks.length === 1 ? t.general.addedToQueue : texts.addedToQueue({ count }));
+        break;
+      }
+    }
+  }
+
+  #tell(count: number, message: string): void {
+    if (count > 0 && this.#isShown()) this.#toasts.showSuccess(message);
+  }
+}
+
+/** One after the other, so that the queue keeps their order. */
+async function countAccepted(tracks: readonly Track[], add: (track: Track) => Promise<boolean>): Promise<number> {
+  let count = 0;
+  for (const track of tracks) if (await add(track)) count += 1;
+  return count;
+}
