@@ -1,0 +1,34 @@
+import type { StoredRecord } from '../../models/stored-record';
+import type { CollectionSchema } from '../collection-schema';
+import type { Database } from '../database';
+
+/** A titled group of a record's values; `entries` gives each its label, in the order shown. */
+export interface DatabaseViewerSection {
+  readonly title: string;
+  readonly entries: Readonly<Record<string, string>>;
+}
+
+/** How the database viewer reads a collection and shows each of its records as a card. */
+export interface QorDatabaseCollection<T extends StoredRecord = StoredRecord> {
+  readonly name: string;
+  readonly schema: CollectionSchema<T>;
+  loadAll(db: Database): Promise<readonly T[]>;
+  titleOf(record: T): string;
+  subtitleOf(record: T): string;
+  sectionsOf(record: T, now: Date): DatabaseViewerSection[];
+}
+
+type Card<T extends StoredRecord> = Pick<QorDatabaseCollection<T>, 'titleOf' | 'subtitleOf' | 'sectionsOf'>;
+
+export function databaseCollection<T extends StoredRecord>(
+  schema: CollectionSchema<T>,
+  card: Card<T>,
+  orderBy?: string,
+): QorDatabaseCollection<T> {
+  return {
+    ...card,
+    name: schema.name,
+    schema,
+    loadAll: (db) => db.collection(schema).query({ orderBy }),
+  };
+}
