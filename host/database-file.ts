@@ -2,8 +2,11 @@ import { accessSync, constants } from 'node:fs';
 import { dirname } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import type { OpenDatabaseOptions, SqlChange, SqlRow, SqlValue } from '../src/platform/database';
-import { explainFailure } from './database-failure';
+import { DatabaseFailure, explainFailure } from './database-failure';
 import { Turns } from './turns';
+
+/** What a page may do: work with the tables of this file, not attach or write others. */
+const ALLOWED = /^\s*(SELECT|INSERT|UPDATE|DELETE|WITH|CREATE)\b/i;
 
 /** One way into the file. Every statement is prepared once. */
 export class Connection {
@@ -22,6 +25,11 @@ export class Connection {
 
   get isInTransaction(): boolean {
     return this.#sqlite.inTransaction;
+  }
+
+  /** For the host's own statements. */
+  execute(sql: string): void {
+    this.#explained(() => this.#sqlite.exec(sql));
   }
 
   all(sql: string, parameters: readonly SqlValue[]): SqlRow[] {
@@ -43,6 +51,7 @@ export class Connection {
   #statement(sql: string): Sqlite.Statement<SqlValue[], SqlRow> {
     const known = this.#statements.get(sql);
     if (known) return known;
+    if (!ALLOWED.test(sql)) throw new DatabaseFailure('refused', `A page may not run this statement: ${sql}`);
     const statement = this.#sqlite.prepare<SqlValue[], SqlRow>(sql);
     this.#statements.set(sql, statement);
     return statement;
@@ -97,10 +106,11 @@ export class DatabaseFile {
       writer.pragma('synchronous = NORMAL');
       if (compact) compactFile(writer, compact);
       if (maximumBytes) writer.pragma(`max_page_count = ${Math.floor(maximumBytes / pragma(writer, 'page_size'))}`);
+      const file = new DatabaseFile(path, lock, writer, connect(path, { readonly: true }));
       writer.transaction(() => {
-        for (const statement of setup) writer.exec(statement);
+        for (const statement of setup) file.writer.run(statement, []);
       })();
-      return new DatabaseFile(path, lock, writer, connect(path, { readonly: true }));
+      return file;
     } catch (error) {
       for (const sqlite of opened) sqlite.close();
       throw explainFailure(error, path);

@@ -155,7 +155,7 @@ it('holds whole transactions only after its process was killed', async () => {
   expect(batches.length).toBeGreaterThanOrEqual(committed);
   expect(batches.length).toBeLessThan(1000);
   expect(batches).toEqual(batches.map((_, index) => ({ batch: index + 1, rows: 5 })));
-  expect(await database.all('PRAGMA integrity_check')).toEqual([{ integrity_check: 'ok' }]);
+  expect(await database.all('SELECT * FROM pragma_integrity_check')).toEqual([{ integrity_check: 'ok' }]);
 });
 
 it('refuses a second host until the first one is gone', async () => {
@@ -234,6 +234,13 @@ it('compacts at opening a large file that is mostly empty', async () => {
   await again.close();
   await (await open({ compact })).close();
   expect(statSync(path).size).toBeLessThan(300_000);
+});
+
+it('lets a page reach no other file through SQL', async () => {
+  const database = await open();
+  for (const sql of [`ATTACH '${folder}/other.sqlite' AS other`, ` VACUUM INTO '${folder}/copy.sqlite'`]) {
+    await expect(database.run(sql)).rejects.toMatchObject({ code: 'refused' });
+  }
 });
 
 it('finds text in whatever letter case, with wildcards as plain letters', async () => {

@@ -129,7 +129,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
     super();
     this.#file = file;
     this.#onEnd = onEnd;
-    file.writer.run('BEGIN IMMEDIATE', []);
+    file.writer.execute('BEGIN IMMEDIATE');
     this.#idleWatch = setInterval(() => this.#endWhenIdle(), IDLE_LIMIT_MS);
   }
 
@@ -146,22 +146,19 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
   }
 
   async savepoint(): Promise<void> {
-    this.#use((writer) => writer.run('SAVEPOINT step', []));
+    this.#use((writer) => writer.execute('SAVEPOINT step'));
   }
 
   async release(): Promise<void> {
-    this.#use((writer) => writer.run('RELEASE step', []));
+    this.#use((writer) => writer.execute('RELEASE step'));
   }
 
   async rollbackTo(): Promise<void> {
-    this.#use((writer) => {
-      writer.run('ROLLBACK TO step', []);
-      writer.run('RELEASE step', []);
-    });
+    this.#use((writer) => writer.execute('ROLLBACK TO step; RELEASE step'));
   }
 
   async commit(): Promise<void> {
-    this.#use((writer) => writer.run('COMMIT', []));
+    this.#use((writer) => writer.execute('COMMIT'));
     this.#end(over('it was committed'));
   }
 
@@ -197,7 +194,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
     if (this.#endReason) return;
     this.#endReason = reason;
     clearInterval(this.#idleWatch);
-    if (this.#file.writer.isInTransaction) this.#file.writer.run('ROLLBACK', []);
+    if (this.#file.writer.isInTransaction) this.#file.writer.execute('ROLLBACK');
     this.#file.turns.end();
     this.#onEnd();
   }

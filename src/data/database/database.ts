@@ -96,7 +96,8 @@ export class OpenDatabase implements Database {
     for (const name of changed) {
       if (this.#resident.has(name)) await this.#loadResident(name);
     }
-    this.#commits.emit(changed);
+    // What is stored is stored: a watcher that fails must not make the write look failed.
+    queueMicrotask(() => this.#commits.emit(changed));
   }
 
   async #loadResident(name: string): Promise<void> {

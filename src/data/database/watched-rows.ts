@@ -1,5 +1,8 @@
+import { Logger } from '../../core/logging/logger';
 import type { SqlRow } from '../../platform/database';
 import type { Stream, Unsubscribe } from '../../state/stream';
+
+const log = new Logger('WatchedRows');
 
 /** Reads rows when somebody listens and after each commit, and tells them when they differ from the last ones. */
 export class WatchedRows implements Stream<SqlRow[]> {
@@ -11,37 +14,34 @@ export class WatchedRows implements Stream<SqlRow[]> {
     this.#read = read;
   }
 
-  listen(onValue: (rows: SqlRow[]) => void, onError?: (error: unknown) => void): Unsubscribe {
+  listen(onValue: (rows: SqlRow[]) => void, onError: (error: unknown) => void = logFailure): Unsubscribe {
     let told: string | undefined;
-    let isListening = true;
-    let isReading = false;
-    let isStale = false;
-
-    const refresh = async () => {
-      isStale = true;
-      if (isReading) return;
-      isReading = true;
-      while (isStale && isListening) {
-        isStale = false;
-        try {
-          const rows = await this.#read();
+    let latestRead = 0;
+    const refresh = () => {
+      latestRead += 1;
+      const read = latestRead;
+      const isLatest = () => read === latestRead;
+      this.#read().then(
+        (rows) => {
           const content = JSON.stringify(rows);
-          if (isListening && content !== told) {
-            told = content;
-            onValue(rows);
-          }
-        } catch (error) {
-          if (isListening) onError?.(error);
-        }
-      }
-      isReading = false;
+          if (!isLatest() || content === told) return;
+          told = content;
+          onValue(rows);
+        },
+        (error) => {
+          if (isLatest()) onError(error);
+        },
+      );
     };
-
     const unsubscribe = this.#commits.listen(refresh);
     refresh();
     return () => {
-      isListening = false;
+      latestRead += 1;
       unsubscribe();
     };
   }
+}
+
+function logFailure(error: unknown): void {
+  log.error('A watched query could not be read', error);
 }
