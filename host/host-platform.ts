@@ -1,3 +1,5 @@
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders } from '../src/platform/files';
 import type { HostPlatform } from '../src/platform/platform';
@@ -5,11 +7,18 @@ import { HostDatabases } from './database';
 import { HostFiles } from './files';
 import { FolderAccess } from './folder-access';
 import { HostHttp } from './http';
+import { ImageFiles } from './image-files';
+import { HostImages, ImageRelay } from './images';
 import { HostMedia, MediaRelay } from './media';
 import { Outgoing, type RewriteUrl } from './outgoing';
 import { HostSecrets } from './secrets';
 import { HostSystem, type LookUpHost } from './system';
 import { HostWorkers } from './workers';
+
+const MEDIA_PATH = '/media/';
+const IMAGES_PATH = '/images/';
+/** Until the page tells what the person chose. */
+const IMAGES_MAXIMUM_BYTES = 32 * 1_048_576;
 
 export interface MachineOptions {
   readonly folders: ApplicationFolders;
@@ -31,6 +40,8 @@ export class Machine {
   readonly #access: FolderAccess;
   readonly #outgoing: Outgoing;
   readonly #secrets: HostSecrets;
+  readonly #imageFiles: ImageFiles;
+  readonly #images: ImageRelay;
 
   constructor(options: MachineOptions) {
     this.#options = options;
@@ -38,16 +49,27 @@ export class Machine {
     this.#outgoing = new Outgoing(options.rewriteUrl);
     this.#secrets = new HostSecrets(options.folders.data, options.loadSecretKey);
     this.media = new MediaRelay(this.#outgoing, this.#access);
+    this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
+    this.#images = new ImageRelay(this.#outgoing, this.#imageFiles);
   }
 
-  /** What one page is lent. Disposing it ends all that the page left running. */
-  lend(mediaBaseUrl: string): LentPlatform {
+  /** Sounds and pictures, which the page loads by address. False for any other path. */
+  async serve(path: string, request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    if (path.startsWith(MEDIA_PATH)) await this.media.serve(path.slice(MEDIA_PATH.length), request, response);
+    else if (path.startsWith(IMAGES_PATH)) await this.#images.serve(path.slice(IMAGES_PATH.length), response);
+    else return false;
+    return true;
+  }
+
+  /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
+  lend(origin: string): LentPlatform {
     const { folders, platform, version, lookUpHost, onActivate, jobThreadFile } = this.#options;
     return new LentPlatform({
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
       http: new HostHttp(this.#outgoing),
-      media: new HostMedia(this.media, mediaBaseUrl),
+      media: new HostMedia(this.media, origin + MEDIA_PATH),
+      images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       workers: new HostWorkers(jobThreadFile),
       system: new HostSystem({ platform, version, access: this.#access, lookUpHost, onActivate }),
@@ -78,6 +100,10 @@ export class LentPlatform extends RpcTarget implements HostPlatform {
 
   get media() {
     return this.#parts.media;
+  }
+
+  get images() {
+    return this.#parts.images;
   }
 
   get secrets() {

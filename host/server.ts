@@ -7,9 +7,7 @@ import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../src/platform/w
 import { Guard } from './guard';
 import type { Machine } from './host-platform';
 import { PageFiles } from './page-files';
-import { SocketTransport } from './socket-transport';
-
-const MEDIA_PATH = '/media/';
+import { socketTransport } from './socket-transport';
 
 export interface HostServerOptions {
   readonly machine: Machine;
@@ -76,11 +74,8 @@ export class HostServer {
       return;
     }
     const { pathname } = new URL(request.url ?? '/', this.guard.origin);
-    if (pathname.startsWith(MEDIA_PATH)) {
-      await this.#options.machine.media.serve(pathname.slice(MEDIA_PATH.length), request, response);
-    } else {
-      await this.#pageFiles.serve(decodeURIComponent(pathname), response);
-    }
+    if (await this.#options.machine.serve(pathname, request, response)) return;
+    await this.#pageFiles.serve(decodeURIComponent(pathname), response);
   }
 
   #seatPage(page: WebSocket, takesOver: boolean): void {
@@ -90,14 +85,14 @@ export class HostServer {
     }
     this.#seat?.close(SEAT_LOST);
     this.#seat = page;
-    const platform = this.#options.machine.lend(this.guard.origin + MEDIA_PATH);
+    const platform = this.#options.machine.lend(this.guard.origin);
     page.once('close', () => {
       platform[Symbol.dispose]();
       if (this.#seat !== page) return;
       this.#seat = undefined;
       this.#options.onPresence?.(false);
     });
-    new RpcSession(new SocketTransport(page), platform, { limits: BRIDGE_LIMITS });
+    new RpcSession(socketTransport(page), platform, { limits: BRIDGE_LIMITS });
     this.#options.onPresence?.(true);
   }
 }

@@ -3,15 +3,15 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { RpcSession, type RpcTransport } from 'capnweb';
+import { RpcSession } from 'capnweb';
 import { BRIDGE_LIMITS, reachHost } from '../src/platform/bridge';
+import { BridgeTransport, type Wire } from '../src/platform/bridge-transport';
 import type { Clock } from '../src/platform/clock';
 import { ManualClock } from '../src/platform/manual-clock';
 import type { Page } from '../src/platform/page';
 import type { Platform } from '../src/platform/platform';
 import { createFolders } from './folders';
 import { Machine } from './host-platform';
-import { MessageQueue } from './message-queue';
 import type { RewriteUrl } from './outgoing';
 
 export interface TestPlatform {
@@ -61,18 +61,18 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
 export async function openTestPlatform(options: TestPlatformOptions = {}): Promise<TestPlatform> {
   const { machine, folder, close } = await openTestMachine(options);
   const mediaServer = createServer((request, response) => {
-    void machine.media.serve((request.url ?? '').slice(1), request, response);
+    void machine.serve(request.url ?? '', request, response);
   });
   await new Promise<void>((resolve) => mediaServer.listen(0, '127.0.0.1', resolve));
   const { port } = mediaServer.address() as AddressInfo;
 
   const [pageEnd, hostEnd] = connectedPair();
-  const lent = machine.lend(`http://127.0.0.1:${port}/`);
+  const lent = machine.lend(`http://127.0.0.1:${port}`);
   new RpcSession(hostEnd, lent, { limits: BRIDGE_LIMITS });
   const host = await reachHost(pageEnd);
   const disconnect = () => {
-    hostEnd.abort();
-    pageEnd.abort();
+    pageEnd.end();
+    hostEnd.end();
     lent[Symbol.dispose]();
   };
   return {
@@ -95,25 +95,15 @@ const quietPage: Page = {
   onVisibilityChange: () => () => {},
 };
 
-class PairEnd implements RpcTransport {
-  readonly messages = new MessageQueue();
-  other: PairEnd | undefined;
-
-  send(message: string): void {
-    this.other?.messages.push(message);
-  }
-
-  receive(): Promise<string> {
-    return this.messages.next();
-  }
-
-  abort(): void {
-    this.messages.end(new Error('The page has gone'));
-  }
-}
-
-function connectedPair(): [PairEnd, PairEnd] {
-  const ends: [PairEnd, PairEnd] = [new PairEnd(), new PairEnd()];
-  [ends[0].other, ends[1].other] = [ends[1], ends[0]];
+/** Two ends of one wire. Texts arrive in a later task, as from a socket. */
+function connectedPair(): [BridgeTransport, BridgeTransport] {
+  const wireTo = (other: () => BridgeTransport): Wire => ({
+    send: (text) => void setImmediate(() => other().take(text)),
+    close: () => other().end(),
+  });
+  const ends: [BridgeTransport, BridgeTransport] = [
+    new BridgeTransport(wireTo(() => ends[1])),
+    new BridgeTransport(wireTo(() => ends[0])),
+  ];
   return ends;
 }

@@ -14,6 +14,8 @@ const FLAGS = [
   '--disable-background-networking',
   '--disable-component-update',
   '--disable-sync',
+  // The host keeps the pictures itself, and each start has a new address.
+  '--disk-cache-size=33554432',
   '--remote-debugging-pipe',
 ];
 

@@ -2,6 +2,7 @@ import type { Clock } from './clock';
 import type { Databases } from './database';
 import type { Files } from './files';
 import type { Http } from './http';
+import type { Images } from './images';
 import type { Media } from './media';
 import type { Page } from './page';
 import type { Secrets } from './secrets';
@@ -14,6 +15,7 @@ export interface HostPlatform {
   readonly databases: Databases;
   readonly http: Http;
   readonly media: Media;
+  readonly images: Images;
   readonly secrets: Secrets;
   readonly workers: Workers;
   readonly system: System;

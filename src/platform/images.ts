@@ -1,0 +1,18 @@
+export interface ImageRequest {
+  /** Addresses of one picture at several sizes: the first one that gives a picture counts. */
+  readonly urls: readonly string[];
+  readonly headers?: Readonly<Record<string, string>>;
+}
+
+/** Pictures of the internet. The host fetches each once, keeps it on the disk and fetches it anew after a week. */
+export interface Images {
+  /**
+   * Addresses that an image element of the page can load, in the order of the requests. While the host runs, a
+   * picture keeps its address.
+   */
+  addresses(requests: readonly ImageRequest[]): Promise<string[]>;
+  /** What was not shown for the longest time goes until the rest fits. */
+  setMaxCacheSizeMB(megabytes: number): Promise<void>;
+  getCacheSizeBytes(): Promise<number>;
+  clearCache(): Promise<void>;
+}
