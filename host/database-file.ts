@@ -72,7 +72,6 @@ function change({ changes, lastInsertRowid }: Sqlite.RunResult): SqlChange {
 
 /** An open file, held against other processes. What is committed can be read while somebody writes. */
 export class DatabaseFile {
-  readonly path: string;
   readonly writer: Connection;
   readonly reader: Connection;
   /** Who writes takes a turn. */
@@ -80,7 +79,6 @@ export class DatabaseFile {
   readonly #connections: readonly Sqlite.Database[];
 
   private constructor(path: string, lock: Sqlite.Database, writer: Sqlite.Database, reader: Sqlite.Database) {
-    this.path = path;
     this.writer = new Connection(writer, path);
     this.reader = new Connection(reader, path);
     this.#connections = [reader, writer, lock];

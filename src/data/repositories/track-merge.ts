@@ -20,23 +20,17 @@ function completeness({ audioUrl, thumbnailUrl, durationMs, artist }: Track): nu
 
 /** Gives a stored track what it lacks and a found copy of it knows. Answers whether anything changed. */
 export function completeTrack(stored: Track, found: Track, now: Date): boolean {
-  let isChanged = false;
-  if (found.audioUrl && !(stored.audioUrl && stored.hasValidAudioUrl(now))) {
+  const takesAddress = Boolean(found.audioUrl) && !(stored.audioUrl && stored.hasValidAudioUrl(now));
+  if (takesAddress) {
     stored.audioUrl = found.audioUrl;
     stored.audioUrlExpiry = found.audioUrlExpiry;
-    isChanged = true;
   }
-  if (stored.thumbnailUrl === null && found.thumbnailUrl !== null) {
-    stored.thumbnailUrl = found.thumbnailUrl;
-    isChanged = true;
-  }
-  if (stored.durationMs === null && found.durationMs !== null) {
-    stored.durationMs = found.durationMs;
-    isChanged = true;
-  }
-  if (stored.artist === null && found.artist !== null) {
-    stored.artist = found.artist;
-    isChanged = true;
-  }
-  return isChanged;
+  const filled = (['thumbnailUrl', 'durationMs', 'artist'] as const).filter((name) => fill(stored, found, name));
+  return takesAddress || filled.length > 0;
+}
+
+function fill<Name extends 'thumbnailUrl' | 'durationMs' | 'artist'>(stored: Track, found: Track, name: Name): boolean {
+  if (stored[name] !== null || found[name] === null) return false;
+  stored[name] = found[name];
+  return true;
 }
