@@ -5,11 +5,18 @@ import { pipeline } from 'node:stream/promises';
 import { defaultControl, type StandInControl } from './control';
 import { lyricsRoutes } from './lyrics';
 import { neteaseRoutes } from './netease';
+import { pictureRoutes } from './pictures';
 import { playlistLinkRoutes } from './playlist-links';
 import type { Route, StandInRequest, StandInResponse } from './route';
 import { youtubeRoutes } from './youtube';
 
-const routes: readonly Route[] = [...youtubeRoutes, ...neteaseRoutes, ...playlistLinkRoutes, ...lyricsRoutes];
+const routes: readonly Route[] = [
+  ...youtubeRoutes,
+  ...neteaseRoutes,
+  ...playlistLinkRoutes,
+  ...lyricsRoutes,
+  ...pictureRoutes,
+];
 
 export interface StandIn {
   readonly url: string;

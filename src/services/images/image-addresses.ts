@@ -1,0 +1,74 @@
+import { thumbnailUrls } from '../../core/images/thumbnail-urls';
+import type { ImageRequest, Images } from '../../platform/images';
+import type { Media } from '../../platform/media';
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
+
+export type ImageSource =
+  | { readonly path: string }
+  /** As it is stored, and the width in pixels at which it is shown. */
+  | { readonly url: string; readonly size: number };
+
+/** Where the page finds pictures. */
+export class ImageAddresses {
+  readonly #files: AddressBook<string>;
+  readonly #pictures: AddressBook<ImageRequest>;
+
+  constructor(media: Media, images: Images) {
+    this.#files = new AddressBook(async (paths) => {
+      const addresses = await media.register(paths.map((path) => ({ path })));
+      return addresses.map(({ url }) => url);
+    });
+    this.#pictures = new AddressBook((requests) => images.addresses(requests));
+  }
+
+  /** Undefined until `find` has answered for it once. */
+  known(source: ImageSource): string | undefined {
+    if ('path' in source) return this.#files.known(source.path);
+    return this.#pictures.known(thumbnailUrls(source.url, source.size).join());
+  }
+
+  find(source: ImageSource): Promise<string> {
+    if ('path' in source) return this.#files.find(source.path, source.path);
+    const urls = thumbnailUrls(source.url, source.size);
+    return this.#pictures.find(urls.join(), { urls });
+  }
+}
+
+/** Views that appear together ask together. What is known is not asked again. */
+class AddressBook<Q> {
+  readonly #ask: (questions: readonly Q[]) => Promise<readonly string[]>;
+  readonly #known = new Map<string, string>();
+  #next: { readonly questions: Map<string, Q>; readonly answered: Promise<void> } | undefined;
+
+  constructor(ask: (questions: readonly Q[]) => Promise<readonly string[]>) {
+    this.#ask = ask;
+  }
+
+  known(key: string): string | undefined {
+    return this.#known.get(key);
+  }
+
+  async find(key: string, question: Q): Promise<string> {
+    if (!this.#next) {
+      const questions = new Map<string, Q>();
+      this.#next = { questions, answered: this.#answer(questions) };
+    }
+    const { questions, answered } = this.#next;
+    questions.set(key, question);
+    await answered;
+    return this.#known.get(key) ?? '';
+  }
+
+  async #answer(questions: ReadonlyMap<string, Q>): Promise<void> {
+    await Promise.resolve();
+    this.#next = undefined;
+    const addresses = await this.#ask([...questions.values()]);
+    for (const [index, key] of [...questions.keys()].entries()) this.#known.set(key, addresses[index] ?? '');
+  }
+}
+
+export const imageAddressesProvider = provider('imageAddresses', (ref) => {
+  const { media, images } = ref.read(platformProvider);
+  return new ImageAddresses(media, images);
+});
