@@ -95,7 +95,7 @@ export class DatabaseFile {
       accessSync(dirname(path), constants.W_OK);
       const lock = connect(`${path}.lock`, { timeout: 0 });
       // The system takes this lock back when the process ends, however it ends.
-      lock.exec('BEGIN EXCLUSIVE');
+      lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
       const writer = connect(path);
       // A file that can't be read fails here, before anything is written to it.
       writer.exec('SELECT COUNT(*) FROM sqlite_schema');

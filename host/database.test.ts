@@ -1,6 +1,15 @@
 import { type ChildProcessByStdio, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, copyFileSync, mkdtempSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  chmodSync,
+  copyFileSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { createInterface } from 'node:readline';
@@ -164,6 +173,7 @@ it('refuses a second host until the first one is gone', async () => {
     console.log('open');
     setInterval(() => {}, 1000);`);
   expect(await firstLine(other)).toBe('open');
+  expect(readdirSync(folder).sort()).toEqual(['', '-shm', '-wal', '.lock'].map((end) => `library.sqlite${end}`));
   const before = readFileSync(path);
 
   await expect(open()).rejects.toMatchObject({ code: 'locked', message: expect.stringContaining('in use') });
