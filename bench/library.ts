@@ -20,6 +20,7 @@ import { PlaylistMutationRepository } from '../src/data/repositories/playlist-mu
 import { PlaylistRepository } from '../src/data/repositories/playlist-repository';
 import { TrackRepository } from '../src/data/repositories/track-repository';
 import type { SqlDatabase } from '../src/platform/database';
+import { median, type Print } from './timing';
 
 const PLAYLISTS = 200;
 const BIG_PLAYLIST = { id: 1, size: 10_000 };
@@ -87,7 +88,7 @@ const measurements: readonly Measurement[] = [
 ];
 
 /** Times what people wait for in a large library: in the host's own process, through the bridge, in SQLite alone. */
-export async function benchLibrary(print: (line: string) => void): Promise<void> {
+export async function benchLibrary(print: Print): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'qor-bench-'));
   try {
     await withLibrary(folder, 'host', fill);
@@ -97,7 +98,7 @@ export async function benchLibrary(print: (line: string) => void): Promise<void>
     const opening = { host: await timeOpening(folder, 'host'), bridge: await timeOpening(folder, 'bridge') };
     print(line('open with migration', opening.host, opening.bridge));
     for (const { name, prepare, alone } of measurements) {
-      const time = (way: Way) => withLibrary(folder, way, (db) => median(() => prepare(db)));
+      const time = (way: Way) => withLibrary(folder, way, (db) => measure(() => prepare(db)));
       const [host, bridge] = [await time('host'), await time('bridge')];
       print(line(name, host, bridge, alone && (await timeAlone(folder, alone))));
     }
@@ -135,19 +136,19 @@ async function timeOpening(folder: string, way: Way): Promise<number> {
     const start = performance.now();
     await withLibrary(folder, way, async () => times.push(performance.now() - start));
   }
-  return middle(times);
+  return median(times);
 }
 
 async function timeAlone(folder: string, read: (sqlite: Sqlite.Database) => unknown): Promise<number> {
   const sqlite = new Sqlite(join(folder, 'documents', 'QOR', 'qor_database.sqlite'), { readonly: true });
   try {
-    return await median(async () => async () => read(sqlite));
+    return await measure(async () => async () => read(sqlite));
   } finally {
     sqlite.close();
   }
 }
 
-async function median(prepare: () => Promise<() => Promise<unknown>>): Promise<number> {
+async function measure(prepare: () => Promise<() => Promise<unknown>>): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
     const action = await prepare();
@@ -155,11 +156,7 @@ async function median(prepare: () => Promise<() => Promise<unknown>>): Promise<n
     await action();
     times.push(performance.now() - start);
   }
-  return middle(times);
-}
-
-function middle(times: readonly number[]): number {
-  return times.toSorted((a, b) => a - b)[Math.floor(times.length / 2)] ?? Number.NaN;
+  return median(times);
 }
 
 function line(name: string, ...columns: readonly (number | string | undefined)[]): string {

@@ -1,28 +1,14 @@
-import type { RpcTransport } from 'capnweb';
 import type { WebSocket } from 'ws';
-import { MessageQueue } from './message-queue';
+import { BridgeTransport } from '../src/platform/bridge-transport';
 
 /** The host's end of the bridge. */
-export class SocketTransport implements RpcTransport {
-  readonly #socket: WebSocket;
-  readonly #messages = new MessageQueue();
-
-  constructor(socket: WebSocket) {
-    this.#socket = socket;
-    socket.on('message', (data) => this.#messages.push(data.toString()));
-    socket.once('close', () => this.#messages.end(new Error('The page has gone')));
-    socket.on('error', () => socket.terminate());
-  }
-
-  send(message: string): void {
-    this.#socket.send(message, () => {});
-  }
-
-  receive(): Promise<string> {
-    return this.#messages.next();
-  }
-
-  abort(): void {
-    this.#socket.close();
-  }
+export function socketTransport(socket: WebSocket): BridgeTransport {
+  const transport = new BridgeTransport({
+    send: (text) => socket.send(text, () => {}),
+    close: () => socket.close(),
+  });
+  socket.on('message', (data) => transport.take(data.toString()));
+  socket.once('close', () => transport.end());
+  socket.on('error', () => socket.terminate());
+  return transport;
 }

@@ -1,5 +1,8 @@
+import { useEffect } from 'react';
 import { BrowserRouter } from 'react-router';
 import { databaseProvider } from './data/database/database-provider';
+import { languageTags } from './i18n/locale';
+import { useLocale } from './i18n/use-texts';
 import { localeProvider } from './providers/settings/locale';
 import { preloadedThemeProvider, themeProvider } from './providers/settings/theme';
 import { useWatch } from './state/react';
@@ -24,6 +27,10 @@ function OpenApp() {
   const theme = useWatch(themeProvider);
   // Applies the stored language, now and when it is chosen anew.
   useWatch(localeProvider);
+  const locale = useLocale();
+  useEffect(() => {
+    document.documentElement.lang = languageTags[locale];
+  }, [locale]);
   return (
     <AppThemeScope choices={theme}>
       <BrowserRouter>

@@ -7,7 +7,7 @@ import { connectToHost } from './platform/browser/connect';
 import type { Platform } from './platform/platform';
 import { platformProvider } from './platform-provider';
 import { preloadedThemeProvider, preloadThemeSettings } from './providers/settings/theme';
-import { logUncaughtErrors, startLogFile } from './start-logging';
+import { logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
 import { type Absence, AbsentView } from './ui/start-view';
@@ -29,6 +29,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
   const [theme] = await Promise.all([preloadThemeSettings(platform), startLogFile(platform)]);
   const container = new Container({
     overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedThemeProvider, theme)],
+    onError: logUncaughtError,
   });
   root.render(
     <ContainerScope container={container}>

@@ -3,12 +3,21 @@ import { LogFileSink } from './core/logging/log-file-sink';
 import { Logger } from './core/logging/logger';
 import type { Platform } from './platform/platform';
 
-/** What nobody catches is at least in the log. */
+/** What nobody catches is at least in the log, and only there: the browser would print its secrets too. */
 export function logUncaughtErrors(): void {
-  const log = new Logger('PlatformError');
-  window.addEventListener('error', ({ error, message }) => log.error('Uncaught platform error', error ?? message));
-  const asyncLog = new Logger('Zone');
-  window.addEventListener('unhandledrejection', ({ reason }) => asyncLog.error('Uncaught async error', reason));
+  window.addEventListener('error', (event) => {
+    event.preventDefault();
+    logUncaughtError(event.error ?? event.message);
+  });
+  const log = new Logger('Zone');
+  window.addEventListener('unhandledrejection', (event) => {
+    event.preventDefault();
+    log.error('Uncaught async error', event.reason);
+  });
+}
+
+export function logUncaughtError(error: unknown): void {
+  new Logger('PlatformError').error('Uncaught platform error', error);
 }
 
 export async function startLogFile(platform: Platform): Promise<void> {

@@ -1,5 +1,5 @@
-import { WebSocketTransport } from 'capnweb';
 import { reachHost } from '../bridge';
+import { BridgeTransport } from '../bridge-transport';
 import type { HostPlatform } from '../platform';
 import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../window-seat';
 
@@ -20,7 +20,9 @@ export async function connectToHost({ takeOver }: { takeOver: boolean }): Promis
   const closed = new Promise<CloseEvent>((resolve) => {
     socket.addEventListener('close', resolve);
   });
-  const host = reachHost(new WebSocketTransport(socket));
+  const host = new Promise((resolve) => {
+    socket.addEventListener('open', resolve);
+  }).then(() => reachHost(transportOver(socket)));
   host.catch(() => {});
   const first = await Promise.race([host.catch(() => closed), closed]);
   if (!(first instanceof CloseEvent)) {
@@ -28,4 +30,11 @@ export async function connectToHost({ takeOver }: { takeOver: boolean }): Promis
     return { kind: 'connected', host: first, lost };
   }
   return { kind: first.code === SEAT_TAKEN ? 'occupied' : 'unreachable' };
+}
+
+function transportOver(socket: WebSocket): BridgeTransport {
+  const transport = new BridgeTransport(socket);
+  socket.addEventListener('message', ({ data }: MessageEvent<string>) => transport.take(data));
+  socket.addEventListener('close', () => transport.end());
+  return transport;
 }

@@ -1,0 +1,165 @@
+import { spawn } from 'node:child_process';
+import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
+import SqliteDatabase from 'better-sqlite3';
+import { RpcSession, RpcTarget } from 'capnweb';
+import { WebSocket, WebSocketServer } from 'ws';
+import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from '../e2e/run-qor';
+import { PageListener } from '../host/page-listener';
+import { socketTransport } from '../host/socket-transport';
+import { reachHost } from '../src/platform/bridge';
+import { databaseExtension } from '../src/platform/database';
+import type { HostPlatform } from '../src/platform/platform';
+import { compared, type Print, timed } from './timing';
+
+const CALLS = 2000;
+const RECORDS = 10_000;
+const EVENTS = 100_000;
+
+/** What host and bridge cost, beside the least that this machine needs for the same. */
+export async function benchGround(print: Print): Promise<void> {
+  await benchStart(print);
+  const folder = await temporaryFolder();
+  const qor = runQor(folder, ['--no-window']);
+  const { host, socket } = await connect(await printedAddress(qor));
+  await benchCalls(print, host);
+  await benchRecords(print, host);
+  await benchMemory(print, host);
+  socket.terminate();
+  await end(qor);
+}
+
+async function benchStart(print: Print): Promise<void> {
+  const start = await timed(async () => {
+    const qor = runQor(await temporaryFolder(), ['--no-window']);
+    await enter(await printedAddress(qor));
+    await end(qor);
+  }, 5);
+  const bare = await timed(async () => {
+    const program = `require('http').createServer((q, r) => r.end()).listen(0, function () { console.log(this.address().port) })`;
+    const server = spawn(process.execPath, ['-e', program]);
+    const port = await new Promise<string>((resolve) =>
+      server.stdout.once('data', (data) => resolve(String(data).trim())),
+    );
+    await fetch(`http://127.0.0.1:${port}`);
+    server.kill();
+    await new Promise((resolve) => server.once('exit', resolve));
+  }, 5);
+  print(compared('start until the page answers, and end', start, bare));
+}
+
+async function benchCalls(print: Print, host: HostPlatform): Promise<void> {
+  const { socket, close } = await pair((other) => other.on('message', (data) => other.send(data.toString())));
+  const ask = () =>
+    new Promise((resolve) => {
+      socket.once('message', resolve);
+      socket.send('["push",["pipeline",1,["information"],[]]]');
+    });
+  const repeat = async (call: () => Promise<unknown>) => {
+    for (let count = 0; count < CALLS; count += 1) await call();
+  };
+  const call = await timed(() => repeat(() => host.system.information()));
+  const bare = await timed(() => repeat(ask));
+  print(compared('a call over the bridge', call / CALLS, bare / CALLS));
+  close();
+}
+
+async function benchRecords(print: Print, host: HostPlatform): Promise<void> {
+  const { documents } = await host.files.folders();
+  const database = await host.databases.open({ folder: documents, name: 'bench' });
+  await database.run('CREATE TABLE record (id INTEGER PRIMARY KEY, json TEXT)');
+  const record = JSON.stringify({ text: 'x'.repeat(289) });
+  const rows = Array.from({ length: RECORDS }, (_, id) => [id, record]);
+  await database.runMany('INSERT INTO record VALUES (?, ?)', rows);
+  const sql = 'SELECT id, json FROM record';
+  const read = await timed(() => database.all(sql));
+  await database.close();
+  const direct = new SqliteDatabase(join(documents, `bench${databaseExtension}`), { readonly: true });
+  const bare = await timed(() => direct.prepare(sql).all());
+  direct.close();
+  print(compared(`${RECORDS} records of 300 bytes`, read, bare));
+}
+
+/** Both ends lie in this process, so that one measurement covers page and host. */
+async function benchMemory(print: Print, host: HostPlatform): Promise<void> {
+  for (let count = 0; count < 5000; count += 1) await host.system.information();
+  const before = heapBytes();
+  const hostBefore = await host.system.residentMemoryBytes();
+  for (let count = 0; count < EVENTS; count += 1) await host.system.information();
+  const hostGrowth = (await host.system.residentMemoryBytes()) - hostBefore;
+  print(`memory after ${EVENTS} calls: page ${mebibytes(heapBytes() - before)}, host ${mebibytes(hostGrowth)}`);
+
+  const beforeEvents = heapBytes();
+  await sendEvents();
+  print(`memory after ${EVENTS} events: both ends ${mebibytes(heapBytes() - beforeEvents)}`);
+}
+
+/** Tells `EVENTS` events over a socket, as the host tells a page. */
+async function sendEvents(): Promise<void> {
+  const { socket, close } = await pair((other) => new RpcSession(socketTransport(other), new EventSource()));
+  const source = new RpcSession(socketTransport(socket)).getRemoteMain() as unknown as EventSource;
+  await new Promise<void>((resolve) => {
+    void source.listen((event) => {
+      if (event === EVENTS) resolve();
+    });
+  });
+  close();
+}
+
+/** A socket to whoever `serve` makes of its other end. */
+async function pair(serve: (other: WebSocket) => void): Promise<{ socket: WebSocket; close: () => void }> {
+  const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+  server.on('connection', serve);
+  await new Promise((resolve) => server.once('listening', resolve));
+  const socket = new WebSocket(`ws://127.0.0.1:${(server.address() as AddressInfo).port}`);
+  await new Promise((resolve) => socket.once('open', resolve));
+  return {
+    socket,
+    close() {
+      socket.terminate();
+      server.close();
+    },
+  };
+}
+
+class EventSource extends RpcTarget {
+  async listen(callback: (event: number) => void): Promise<void> {
+    const listener = new PageListener(callback);
+    for (let event = 1; event <= EVENTS; event += 1) {
+      listener.send(event);
+      if (event % 100 === 0) await new Promise((resolve) => setImmediate(resolve));
+    }
+    listener[Symbol.dispose]();
+  }
+}
+
+function heapBytes(): number {
+  globalThis.gc?.();
+  return process.memoryUsage().heapUsed;
+}
+
+function mebibytes(bytes: number): string {
+  return `${bytes < 0 ? '' : '+'}${(bytes / 1024 / 1024).toFixed(1)} MiB`;
+}
+
+async function enter(address: string): Promise<{ origin: string; cookie: string }> {
+  const response = await fetch(address, { redirect: 'manual' });
+  const cookie = response.headers.get('set-cookie')?.split(';')[0] ?? '';
+  const { origin } = new URL(address);
+  await (await fetch(origin, { headers: { cookie } })).text();
+  return { origin, cookie };
+}
+
+/** Connects as the page does. */
+async function connect(address: string): Promise<{ host: HostPlatform; socket: WebSocket }> {
+  const { origin, cookie } = await enter(address);
+  const socket = new WebSocket(`${origin.replace('http', 'ws')}/bridge`, { headers: { origin, cookie } });
+  await new Promise((resolve) => socket.once('open', resolve));
+  return { host: await reachHost(socketTransport(socket)), socket };
+}
+
+async function end(qor: RunningQor): Promise<void> {
+  qor.process.kill('SIGTERM');
+  await qor.ended;
+  await removeFolder(qor.folder);
+}

@@ -1,0 +1,17 @@
+import { benchGround } from './ground';
+import { benchLibrary } from './library';
+import type { Print } from './timing';
+
+/** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
+const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
+  ground: benchGround,
+  library: benchLibrary,
+};
+
+const wanted = process.argv.slice(2);
+for (const [name, bench] of Object.entries(benches)) {
+  if (wanted.length > 0 && !wanted.includes(name)) continue;
+  console.log(`\n${name}`);
+  await bench((line) => console.log(`  ${line}`));
+}
+process.exit();
