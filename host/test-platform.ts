@@ -27,6 +27,7 @@ export interface TestPlatformOptions {
   readonly rewriteUrl?: RewriteUrl;
   /** Kept at the end; a temporary one that goes when absent. */
   readonly folder?: string;
+  readonly jobThreadFile?: URL;
 }
 
 export interface TestMachine {
@@ -43,7 +44,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     platform: process.platform,
     version: '0.0.0',
     loadSecretKey: async () => Buffer.alloc(32, 7),
-    jobThreadFile: new URL('../dist/host/job-thread.js', import.meta.url),
+    jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     onActivate: () => () => {},
     rewriteUrl: options.rewriteUrl,
     lookUpHost: async () => ['127.0.0.1'],
