@@ -158,7 +158,7 @@ export class TrackRepository {
   async search(query: string): Promise<Track[]> {
     if (query === '') return [];
     return this.#tracks.query({
-      where: 'contains_ignoring_case(title, ?) OR contains_ignoring_case(artist, ?)',
+      where: `id IN (SELECT id FROM Track WHERE contains_ignoring_case(title, ?) OR contains_ignoring_case(artist, ?))`,
       parameters: [query, query],
     });
   }

@@ -50,6 +50,8 @@ export const trackSchema = collectionSchema<Track, 'viewCount'>({
   }),
   columns: { sourceId: 'indexed', sourcePageKey: 'indexed', title: 'plain', artist: 'plain' },
   companions: [
+    // A search reads this index, a twentieth of the table, before it fetches what matched.
+    'CREATE INDEX IF NOT EXISTS Track_texts ON Track (title, artist)',
     `CREATE TABLE IF NOT EXISTS ${trackPlaylistTable} (playlistId INTEGER, trackId INTEGER, hasPath INTEGER)`,
     `CREATE INDEX IF NOT EXISTS ${trackPlaylistTable}_playlistId ON ${trackPlaylistTable} (playlistId)`,
     `CREATE INDEX IF NOT EXISTS ${trackPlaylistTable}_trackId ON ${trackPlaylistTable} (trackId)`,
