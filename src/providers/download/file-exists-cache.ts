@@ -1,0 +1,105 @@
+import { platformProvider } from '../../platform-provider';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider, providerFamily } from '../../state/provider';
+
+const MAXIMUM_PATHS = 5000;
+
+/**
+ * Answers at once whether a file exists, as views ask many times while they are drawn. What is not known yet
+ * is looked up behind, and those who watch hear of it. The state holds the paths that are known to exist.
+ */
+export class FileExistsCache extends Notifier<ReadonlySet<string>> {
+  /** Not looked up again until they are forgotten. */
+  #missing: ReadonlySet<string> = new Set();
+  /** Asked for and not answered yet. */
+  readonly #pending = new Set<string>();
+  /** Asked for in this task; they are looked up together. */
+  #asked: string[] = [];
+
+  protected build(): ReadonlySet<string> {
+    this.#missing = new Set();
+    return new Set();
+  }
+
+  /** False also while it is not known. */
+  exists(path: string): boolean {
+    return this.getFirstExisting([path]) !== null;
+  }
+
+  /** Of those that are known to exist; when there is none, all of them are looked up. */
+  getFirstExisting(paths: readonly string[]): string | null {
+    const existing = paths.find((path) => this.state.has(path));
+    if (existing !== undefined) return existing;
+    const unknown = this.#unknown(paths);
+    if (unknown.length > 0 && this.#asked.length === 0) queueMicrotask(() => void this.#lookUp(this.#asked.splice(0)));
+    this.#asked.push(...unknown);
+    for (const path of unknown) this.#pending.add(path);
+    return null;
+  }
+
+  /** Resolves when all of them are known. */
+  async preloadPaths(paths: readonly string[]): Promise<void> {
+    const unknown = this.#unknown(paths);
+    for (const path of unknown) this.#pending.add(path);
+    await this.#lookUp(unknown);
+  }
+
+  markAsExisting(path: string): void {
+    this.#missing = without(this.#missing, [path]);
+    if (!this.state.has(path)) this.state = newest([...this.state, path]);
+  }
+
+  /** Forgets what is known of these paths. Those who watch may then ask for them again. */
+  removeAll(paths: readonly string[]): void {
+    if (!paths.some((path) => this.state.has(path) || this.#missing.has(path))) return;
+    this.#missing = without(this.#missing, paths);
+    this.state = without(this.state, paths);
+  }
+
+  clearAll(): void {
+    this.#missing = new Set();
+    this.state = new Set();
+  }
+
+  #unknown(paths: readonly string[]): string[] {
+    const isKnown = (path: string) => this.state.has(path) || this.#missing.has(path) || this.#pending.has(path);
+    return [...new Set(paths)].filter((path) => !isKnown(path));
+  }
+
+  async #lookUp(paths: readonly string[]): Promise<void> {
+    if (paths.length === 0) return;
+    const { ref } = this;
+    const { files } = ref.read(platformProvider);
+    const answers = await files
+      .existing(paths)
+      // One path that may not be looked at spoils the answer for all.
+      .catch(() => Promise.all(paths.map((path) => files.exists(path).catch(() => false))));
+    for (const path of paths) this.#pending.delete(path);
+    if (!ref.mounted) return;
+    const found = paths.filter((_, index) => answers[index]);
+    this.#missing = newest([...this.#missing, ...paths.filter((_, index) => !answers[index])]);
+    if (found.length > 0) this.state = newest([...this.state, ...found]);
+  }
+}
+
+export const fileExistsCacheProvider = notifierProvider('fileExistsCache', () => new FileExistsCache());
+
+/** Watches one path. It looks nothing up: whoever needs that calls `exists`. */
+export const filePathExistsProvider = providerFamily('filePathExists', (ref, path: string) =>
+  ref.watch(fileExistsCacheProvider, (existing) => existing.has(path)),
+);
+
+/** As many as are kept, of those that came last. */
+function newest(paths: Iterable<string>): ReadonlySet<string> {
+  const kept = new Set(paths);
+  for (const path of kept) {
+    if (kept.size <= MAXIMUM_PATHS) break;
+    kept.delete(path);
+  }
+  return kept;
+}
+
+function without(paths: ReadonlySet<string>, removed: readonly string[]): ReadonlySet<string> {
+  const gone = new Set(removed);
+  return new Set([...paths].filter((path) => !gone.has(path)));
+}
