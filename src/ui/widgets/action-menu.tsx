@@ -26,6 +26,8 @@ export interface MenuAction<Id extends string = string> {
   readonly label: string;
   readonly enabled?: boolean;
   readonly destructive?: boolean;
+  /** Of several that exclude each other, the one that holds. */
+  readonly isSelected?: boolean;
   /** Busy: a turning circle instead of the icon. */
   readonly loading?: boolean;
   /** A line parts it from what stands above. */
@@ -45,21 +47,25 @@ export interface ActionMenuButtonProps<Id extends string> extends ActionMenuProp
   readonly isDisabled?: boolean;
 }
 
-/** A button that opens a menu below itself. */
-export function ActionMenuButton<Id extends string>({
-  actions,
-  onSelect,
-  label,
-  Icon = MoreVertIcon,
-  isDisabled = false,
-}: ActionMenuButtonProps<Id>) {
-  const t = useTexts();
+/** For buttons that look different from `ActionMenuButton`: answers how to open the menu below an element. */
+export function useActionMenu<Id extends string>({ actions, onSelect }: ActionMenuProps<Id>) {
   const dialogs = useDialogs();
-  const name = label ?? t.general.more;
-  const open = async (anchorEl: HTMLElement) => {
+  return async (anchorEl: HTMLElement) => {
     const id = await dialogs.open<Id>((dialog) => <PopupMenu {...dialog} anchor={{ anchorEl }} actions={actions()} />);
     if (id !== undefined) onSelect(id);
   };
+}
+
+/** A button that opens a menu below itself. */
+export function ActionMenuButton<Id extends string>({
+  label,
+  Icon = MoreVertIcon,
+  isDisabled = false,
+  ...menu
+}: ActionMenuButtonProps<Id>) {
+  const t = useTexts();
+  const open = useActionMenu(menu);
+  const name = label ?? t.general.more;
   return (
     <Tooltip title={name}>
       <span>
@@ -149,9 +155,16 @@ function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id
 
 /** A list, for the menu moves its focus from child to child. */
 function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close: (id: Id) => void): ReactNode[] {
-  return actions.flatMap(({ id, icon: Icon, label, enabled = true, destructive, loading, startsGroup }) => [
+  return actions.flatMap(({ id, icon: Icon, label, enabled = true, destructive, isSelected, loading, startsGroup }) => [
     startsGroup && <Divider key={`${id}-divider`} />,
-    <MenuItem key={id} disabled={!enabled} onClick={() => close(id)} sx={destructive ? { color: 'error.main' } : {}}>
+    <MenuItem
+      key={id}
+      disabled={!enabled}
+      selected={isSelected === true}
+      {...(isSelected !== undefined && { role: 'menuitemradio', 'aria-checked': isSelected })}
+      onClick={() => close(id)}
+      sx={destructive ? { color: 'error.main' } : {}}
+    >
       <ListItemIcon sx={destructive ? { color: 'inherit' } : {}}>
         {loading ? <CircularProgress size={20} /> : <Icon fontSize="small" />}
       </ListItemIcon>

@@ -45,7 +45,7 @@ export function PageHeader({ title, actions, leading, children }: PageHeaderProp
       }}
     >
       <Box
-        sx={{ display: 'flex', alignItems: 'center', gap: 0.5, height: 56, pl: isAbove || leading ? 0.5 : 2, pr: 1 }}
+        sx={{ display: 'flex', alignItems: 'center', gap: 0.5, minHeight: 56, pl: isAbove || leading ? 0.5 : 2, pr: 1 }}
       >
         {leading ?? (isAbove && <BackButton />)}
         {typeof title === 'string' ? (
