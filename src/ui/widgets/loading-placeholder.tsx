@@ -6,7 +6,7 @@ export function LoadingPlaceholder({ message }: { message?: string }) {
     <Box sx={{ height: 1, p: 4, display: 'grid', gap: 2, placeContent: 'center', justifyItems: 'center' }}>
       <CircularProgress />
       {message && (
-        <Typography variant="body2" color="text.secondary">
+        <Typography variant="body2" color="textSecondary">
           {message}
         </Typography>
       )}
