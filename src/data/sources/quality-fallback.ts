@@ -1,0 +1,51 @@
+import { type AudioQualityLevel, audioQualityLevels } from '../models/settings';
+import type { AudioStreamRequest, AudioStreamResult, AudioStreamSource } from './capabilities';
+import { SourceApiException } from './source-api-exception';
+
+/** A level and those below it, the best first. */
+export function audioQualityFallbackLevels(level: AudioQualityLevel, includeCurrent = true): AudioQualityLevel[] {
+  return audioQualityLevels.slice(audioQualityLevels.indexOf(level) + (includeCurrent ? 0 : 1));
+}
+
+/** The stream in the wanted quality, else in the next lower one that the service has for this listener. */
+export async function fetchAudioStreamWithQualityFallback(
+  request: AudioStreamRequest,
+  source: AudioStreamSource,
+): Promise<AudioStreamResult> {
+  const levels = audioQualityFallbackLevels(request.config.qualityLevel);
+  for (const level of levels.slice(0, -1)) {
+    const stream = await unlessMissing(source.getAudioStream(at(request, level)));
+    if (stream) return stream;
+  }
+  return source.getAudioStream(at(request, levels.at(-1) ?? 'low'));
+}
+
+/** Another stream than the failed one: in lower qualities first, then in the wanted one. */
+export async function fetchAlternativeAudioStreamWithQualityFallback(
+  request: AudioStreamRequest,
+  source: AudioStreamSource,
+): Promise<AudioStreamResult | null> {
+  for (const level of audioQualityFallbackLevels(request.config.qualityLevel, false)) {
+    const lower = at(request, level);
+    const alternative = await unlessMissing(source.getAlternativeAudioStream(lower));
+    if (alternative) return alternative;
+    const stream = await unlessMissing(source.getAudioStream(lower));
+    if (stream && stream.url !== request.failedUrl) return stream;
+  }
+  return source.getAlternativeAudioStream(request);
+}
+
+function at(request: AudioStreamRequest, qualityLevel: AudioQualityLevel): AudioStreamRequest {
+  return { ...request, config: { ...request.config, qualityLevel } };
+}
+
+/** Null where a lower quality may still be had; any other failure is the end. */
+async function unlessMissing<T>(stream: Promise<T>): Promise<T | null> {
+  try {
+    return await stream;
+  } catch (error) {
+    const isMissing = error instanceof SourceApiException && ['unavailable', 'vipRequired'].includes(error.kind);
+    if (isMissing) return null;
+    throw error;
+  }
+}

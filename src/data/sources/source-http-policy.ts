@@ -1,0 +1,79 @@
+import { HttpClient } from '../../core/http/http-client';
+import { type ImageHost, imageHostOf } from '../../core/images/image-host';
+import type { Http } from '../../platform/http';
+import type { RequestHeaders, SourceId } from './capabilities';
+
+const browser = (version: string) =>
+  `Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version} Safari/537.36`;
+const API_BROWSER = browser('122.0.0.0');
+const MEDIA_BROWSER = browser('120.0.0.0');
+const NETEASE_DESKTOP =
+  'Mozilla/5.0 (Windows NT 10.0; WOW64) AppleWebKit/537.36 (KHTML, like Gecko) Safari/537.36 Chrome/91.0.4472.164 NeteaseMusicDesktop/3.0.18.203152';
+
+const BILIBILI_SITE = 'https://www.bilibili.com';
+const YOUTUBE_SITE = 'https://www.youtube.com';
+const NETEASE_SITE = 'https://music.163.com';
+
+const originAndReferer = (site: string) => ({ Origin: site, Referer: `${site}/` });
+
+/** Each service serves pictures and sound to its own site only. */
+const siteHeaders: Readonly<Record<SourceId, RequestHeaders>> = {
+  bilibili: { Referer: `${BILIBILI_SITE}/` },
+  youtube: originAndReferer(YOUTUBE_SITE),
+  netease: originAndReferer(NETEASE_SITE),
+};
+
+const ACCEPT = 'application/json, text/plain, */*';
+
+const apiHeaders: Readonly<Record<SourceId, RequestHeaders>> = {
+  bilibili: { 'User-Agent': API_BROWSER, ...originAndReferer(BILIBILI_SITE), Accept: ACCEPT },
+  youtube: { 'User-Agent': API_BROWSER, ...originAndReferer(YOUTUBE_SITE) },
+  netease: { 'User-Agent': NETEASE_DESKTOP, ...originAndReferer(NETEASE_SITE), Accept: ACCEPT },
+};
+
+const imageSources: Readonly<Record<ImageHost, SourceId>> = {
+  bilibili: 'bilibili',
+  youtubeThumbnail: 'youtube',
+  youtubeAvatar: 'youtube',
+  netease: 'netease',
+};
+
+export interface ApiClientOptions {
+  readonly userAgent?: string;
+  readonly contentType?: string;
+  /** Replace the others of the same name. */
+  readonly extraHeaders?: RequestHeaders;
+}
+
+/** The headers without which a service refuses a request. */
+export const SourceHttpPolicy = {
+  createApiClient(http: Http, source: SourceId, options: ApiClientOptions = {}): HttpClient {
+    const { userAgent, contentType, extraHeaders } = options;
+    return new HttpClient(http, {
+      headers: {
+        ...(apiHeaders[source] ?? { 'User-Agent': API_BROWSER }),
+        ...(userAgent ? { 'User-Agent': userAgent } : {}),
+        ...(contentType ? { 'Content-Type': contentType } : {}),
+        ...extraHeaders,
+      },
+    });
+  },
+
+  mediaHeaders(source: SourceId): Record<string, string> {
+    return { ...siteHeaders[source], 'User-Agent': MEDIA_BROWSER };
+  },
+
+  imageHeaders(source: SourceId, { includeUserAgent = true } = {}): Record<string, string> {
+    return { ...siteHeaders[source], ...(includeUserAgent ? { 'User-Agent': MEDIA_BROWSER } : {}) };
+  },
+
+  /** Nothing for servers that belong to no service. */
+  imageHeadersForUrl(url: string): Record<string, string> {
+    const host = imageHostOf(url);
+    return host ? SourceHttpPolicy.imageHeaders(imageSources[host], { includeUserAgent: false }) : {};
+  },
+
+  neteaseAuthHeaders(cookie: string): Record<string, string> {
+    return { Cookie: cookie, ...originAndReferer(NETEASE_SITE), 'User-Agent': NETEASE_DESKTOP };
+  },
+};

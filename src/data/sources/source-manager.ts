@@ -1,0 +1,128 @@
+import { Logger } from '../../core/logging/logger';
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
+import type {
+  AudioStreamSource,
+  DynamicPlaylistSource,
+  LiveSource,
+  MusicSource,
+  PagedVideoSource,
+  PlaylistParsingSource,
+  RankingSource,
+  SearchResult,
+  SearchSource,
+  SourceId,
+  TrackDetailSource,
+  TrackLinkSource,
+} from './capabilities';
+import { NeteaseSource } from './netease/netease-source';
+import { SourceHttpPolicy } from './source-http-policy';
+import { YouTubeSource } from './youtube/youtube-source';
+
+const log = new Logger('SourceManager');
+
+export const sourceManagerProvider = provider('sourceManager', (ref) => {
+  const { http } = ref.watch(platformProvider);
+  return new SourceManager([
+    new YouTubeSource(http),
+    new NeteaseSource(SourceHttpPolicy.createApiClient(http, 'netease')),
+  ]);
+});
+
+/** Knows which service can do what. */
+export class SourceManager {
+  readonly #sources: readonly MusicSource[];
+
+  constructor(sources: readonly MusicSource[]) {
+    this.#sources = sources;
+  }
+
+  get registeredSourceTypes(): SourceId[] {
+    return [...new Set(this.#sources.map(({ sourceId }) => sourceId))];
+  }
+
+  searchSource(id: SourceId): SearchSource | null {
+    return this.#find(id, isSearchSource);
+  }
+
+  audioStreamSource(id: SourceId): AudioStreamSource | null {
+    return this.#find(id, isAudioStreamSource);
+  }
+
+  trackDetailSource(id: SourceId): TrackDetailSource | null {
+    return this.#find(id, isTrackDetailSource);
+  }
+
+  pagedVideoSource(id: SourceId): PagedVideoSource | null {
+    return this.#find(id, isPagedVideoSource);
+  }
+
+  rankingSource(id: SourceId): RankingSource | null {
+    return this.#find(id, isRankingSource);
+  }
+
+  get liveSource(): LiveSource | null {
+    return this.#find('bilibili', isLiveSource);
+  }
+
+  get dynamicPlaylistSource(): DynamicPlaylistSource | null {
+    return this.#find('youtube', isDynamicPlaylistSource);
+  }
+
+  /** For links to a Mix, a playlist that goes on without end. */
+  dynamicPlaylistSourceForUrl(link: string): DynamicPlaylistSource | null {
+    const list = URL.canParse(link) ? new URL(link).searchParams.get('list') : null;
+    return list?.startsWith('RD') ? this.dynamicPlaylistSource : null;
+  }
+
+  playlistParsingSourceForUrl(link: string): PlaylistParsingSource | null {
+    return this.#sources.filter(isPlaylistParsingSource).find((source) => source.isPlaylistUrl(link)) ?? null;
+  }
+
+  /** The service that a link to a playlist or a track leads to. */
+  sourceTypeForUrl(link: string): SourceId | null {
+    const ofPlaylist = this.playlistParsingSourceForUrl(link);
+    if (ofPlaylist) return ofPlaylist.sourceType;
+    const ofTrack = this.#sources.filter(isTrackLinkSource).find((source) => source.parseTrackId(link) !== null);
+    return ofTrack?.sourceId ?? null;
+  }
+
+  async searchFrom(id: SourceId, query: string, pageSize: number): Promise<SearchResult> {
+    const source = this.searchSource(id);
+    if (!source) throw new Error(`Source not found: ${id}`);
+    return source.search(query, 1, pageSize);
+  }
+
+  /** A few results of every service that answers. */
+  async searchAll(query: string): Promise<Map<SourceId, SearchResult>> {
+    const answers = await Promise.all(
+      this.#sources.filter(isSearchSource).map(async (source) => {
+        try {
+          return [source.sourceId, await source.search(query, 1, 5)] as const;
+        } catch (error) {
+          log.error(`Search failed for ${source.sourceId}`, error);
+          return null;
+        }
+      }),
+    );
+    return new Map(answers.filter((answer) => answer !== null));
+  }
+
+  #find<S extends MusicSource>(id: SourceId, can: (source: MusicSource) => source is S): S | null {
+    return this.#sources.filter(can).find(({ sourceId }) => sourceId === id) ?? null;
+  }
+}
+
+function offers<S extends MusicSource>(operation: keyof S & string) {
+  return (source: MusicSource): source is S => operation in source;
+}
+
+const isSearchSource = offers<SearchSource>('search');
+const isAudioStreamSource = offers<AudioStreamSource>('getAudioStream');
+const isTrackDetailSource = offers<TrackDetailSource>('getVideoDetail');
+const isPagedVideoSource = offers<PagedVideoSource>('getVideoPages');
+const isRankingSource = offers<RankingSource>('getRankingTracks');
+const isLiveSource = offers<LiveSource>('searchLiveRooms');
+const isDynamicPlaylistSource = offers<DynamicPlaylistSource>('fetchMixTracks');
+const isPlaylistParsingSource = offers<PlaylistParsingSource>('parsePlaylist');
+const isTrackLinkSource = offers<TrackLinkSource>('parseTrackId');
