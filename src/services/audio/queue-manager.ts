@@ -1,10 +1,16 @@
 import { Logger } from '../../core/logging/logger';
-import { type LoopMode, loopModes, type PlayQueue } from '../../data/models/play-queue';
+import type { LoopMode, PlayQueue } from '../../data/models/play-queue';
 import type { Track } from '../../data/models/track';
-import type { TrackRepository } from '../../data/repositories/track-repository';
+import { type TrackRepository, trackRepositoryProvider } from '../../data/repositories/track-repository';
 import type { Clock, Timer } from '../../platform/clock';
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
 import { EventStream, type Stream } from '../../state/stream';
-import type { AudioRuntimeSettings, QueuePersistenceManager } from './queue-persistence-manager';
+import {
+  type AudioRuntimeSettings,
+  type QueuePersistenceManager,
+  queuePersistenceManagerProvider,
+} from './queue-persistence-manager';
 import { ShuffleOrder, shuffleInPlace } from './shuffle-order';
 
 const log = new Logger('QueueManager');
@@ -36,13 +42,14 @@ export class QueueManager {
   readonly #clock: Clock;
   readonly #random: () => number;
   readonly #changes = new EventStream<void>();
-  readonly #timers: Timer[] = [];
+  #timers: readonly Timer[] = [];
   #tracks: readonly Track[] = [];
   #currentIndex = 0;
   /** Null before `initialize`. */
   #playQueue: PlayQueue | null = null;
   /** Null while shuffle is off. */
   #order: ShuffleOrder | null = null;
+  #isDisposed = false;
   /** How far the current entry has played. */
   currentPositionMs = 0;
 
@@ -96,6 +103,7 @@ export class QueueManager {
     log.info('Initializing QueueManager...');
     try {
       const { playQueue, tracks, positionMs } = await this.#persistence.restoreState();
+      if (this.#isDisposed) return;
       this.#playQueue = playQueue;
       this.#tracks = tracks;
       this.currentPositionMs = positionMs;
@@ -105,10 +113,11 @@ export class QueueManager {
       log.error('Failed to initialize QueueManager', error);
       throw error;
     }
-    this.#timers.push(
+    this.#cancelTimers();
+    this.#timers = [
       this.#clock.every(SAVE_PERIOD_MS, () => this.#savePlaceLater()),
       this.#clock.after(CLEANUP_DELAY_MS, () => this.#deleteOrphans()),
-    );
+    ];
     log.info(`QueueManager initialized with ${this.#tracks.length} tracks`);
   }
 
@@ -146,8 +155,8 @@ export class QueueManager {
   }
 
   /** Ignores an index outside the queue. */
-  setCurrentIndex(index: number): void {
-    if (index >= 0 && index < this.#tracks.length) this.#goTo(index);
+  setCurrentIndex(index: number, positionMs = 0): void {
+    if (index >= 0 && index < this.#tracks.length) this.#goTo(index, positionMs);
   }
 
   /** Answers whether there was a next entry. */
@@ -261,10 +270,6 @@ export class QueueManager {
     await this.#persistence.save(this.#playQueue);
   }
 
-  async cycleLoopMode(): Promise<void> {
-    await this.setLoopMode(loopModes[loopModes.indexOf(this.loopMode) + 1] ?? 'none');
-  }
-
   /** Null when the queue grows from no Mix. */
   async setMixMode(mix: MixFields | null): Promise<void> {
     this.#setMixFields(mix);
@@ -280,14 +285,19 @@ export class QueueManager {
   }
 
   dispose(): void {
-    for (const timer of this.#timers) timer.cancel();
+    this.#isDisposed = true;
+    this.#cancelTimers();
     this.#changes.close();
   }
 
-  #goTo(index: number | null): boolean {
+  #cancelTimers(): void {
+    for (const timer of this.#timers) timer.cancel();
+  }
+
+  #goTo(index: number | null, positionMs = 0): boolean {
     if (index === null) return false;
     this.#currentIndex = index;
-    this.currentPositionMs = 0;
+    this.currentPositionMs = positionMs;
     this.#order?.moveTo(index);
     this.#changes.emit();
     this.#savePlaceLater();
@@ -351,3 +361,13 @@ export class QueueManager {
     return Math.max(0, Math.min(index, this.#tracks.length - 1));
   }
 }
+
+export const queueManagerProvider = provider(
+  'queueManager',
+  (ref) =>
+    new QueueManager({
+      persistence: ref.watch(queuePersistenceManagerProvider),
+      trackRepository: ref.watch(trackRepositoryProvider),
+      clock: ref.watch(platformProvider).clock,
+    }),
+);

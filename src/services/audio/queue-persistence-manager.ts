@@ -1,9 +1,11 @@
+import { watchDatabase } from '../../data/database/database-provider';
 import type { PlayQueue } from '../../data/models/play-queue';
 import type { Settings } from '../../data/models/settings';
 import type { Track } from '../../data/models/track';
-import type { QueueRepository } from '../../data/repositories/queue-repository';
-import type { SettingsRepository } from '../../data/repositories/settings-repository';
-import type { TrackRepository } from '../../data/repositories/track-repository';
+import { QueueRepository } from '../../data/repositories/queue-repository';
+import { type SettingsRepository, settingsRepositoryProvider } from '../../data/repositories/settings-repository';
+import { type TrackRepository, trackRepositoryProvider } from '../../data/repositories/track-repository';
+import { provider } from '../../state/provider';
 
 /** Where the queue stands. */
 export interface QueuePlace {
@@ -68,6 +70,16 @@ export class QueuePersistenceManager {
     await this.#queues.save(playQueue);
   }
 }
+
+export const queuePersistenceManagerProvider = provider(
+  'queuePersistenceManager',
+  (ref) =>
+    new QueuePersistenceManager(
+      new QueueRepository(watchDatabase(ref)),
+      ref.watch(trackRepositoryProvider),
+      ref.watch(settingsRepositoryProvider),
+    ),
+);
 
 function setPlace(playQueue: PlayQueue, { currentIndex, currentPositionMs }: QueuePlace): void {
   playQueue.currentIndex = currentIndex;

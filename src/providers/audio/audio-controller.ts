@@ -1,0 +1,84 @@
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { playHistoryRepositoryProvider } from '../../data/repositories/play-history-repository';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { platformProvider } from '../../platform-provider';
+import { AudioController } from '../../services/audio/audio-controller';
+import { audioServiceProvider } from '../../services/audio/audio-service-provider';
+import { audioStreamManagerProvider } from '../../services/audio/audio-stream-manager';
+import { nowPlayingPublisherProvider } from '../../services/audio/now-playing-publisher';
+import { queueManagerProvider } from '../../services/audio/queue-manager';
+import type { DownloadPathsChangedEvent } from '../../services/audio/stream-resolution-service';
+import type { Ref } from '../../state/container';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider, provider } from '../../state/provider';
+import type { ValueStream } from '../../state/stream';
+import { fileExistsCacheProvider } from '../download/file-exists-cache';
+import { libraryInvalidationCoordinatorProvider } from '../library/library-invalidation';
+import { connectivityProvider } from '../system/connectivity';
+
+/** Read, not watched: what plays must not end because a collaborator was made anew. */
+const controllerProvider = provider('audioController', (ref) => {
+  const streams = ref.read(audioStreamManagerProvider);
+  const youtube = ref.read(sourceManagerProvider).dynamicPlaylistSource;
+  const controller = new AudioController({
+    clock: ref.read(platformProvider).clock,
+    audio: ref.read(audioServiceProvider),
+    queue: ref.read(queueManagerProvider),
+    streams,
+    publisher: ref.read(nowPlayingPublisherProvider),
+    toasts: ref.read(toastServiceProvider),
+    settings: ref.read(settingsRepositoryProvider),
+    playHistory: ref.read(playHistoryRepositoryProvider),
+    fetchMixTracks: youtube ? (request) => youtube.fetchMixTracks(request) : null,
+    lyrics: null,
+    onLyricsMatchingChanged: () => {},
+    isOnline: () => ref.read(connectivityProvider).isConnected,
+    networkRecoveries: ref.read(connectivityProvider.notifier).onNetworkRecovered,
+  });
+  ref.onDispose(() => controller.dispose());
+  ref.onDispose(streams.downloadPathsChangedStream.listen((event) => tellOfMissingFiles(ref, event)));
+  // A failed start-up is in the player's state, and the next command tries again.
+  controller.initialize().catch(() => {});
+  return controller;
+});
+
+function tellOfMissingFiles(ref: Ref, { track, removedPaths }: DownloadPathsChangedEvent): void {
+  ref.read(fileExistsCacheProvider.notifier).removeAll(removedPaths);
+  ref.read(libraryInvalidationCoordinatorProvider).downloadStateChanged({
+    savePaths: removedPaths,
+    affectedPlaylistIds: track.allPlaylistIds.filter((id) => id > 0),
+    fileExistsChanged: false,
+  });
+}
+
+/** The state that the controller tells. */
+class Follower<T> extends Notifier<T> {
+  readonly #select: (controller: AudioController) => ValueStream<T>;
+
+  constructor(select: (controller: AudioController) => ValueStream<T>) {
+    super();
+    this.#select = select;
+  }
+
+  protected build(): T {
+    const states = this.#select(this.ref.watch(controllerProvider));
+    this.ref.onDispose(
+      states.listen((state) => {
+        this.state = state;
+      }),
+    );
+    return states.value;
+  }
+}
+
+/** Reading it gives the player's state, reading its `notifier` the controller. */
+export const audioControllerProvider = {
+  ...notifierProvider('playerState', () => new Follower((controller) => controller.playerStates)),
+  notifier: controllerProvider,
+};
+
+export const queueStateProvider = notifierProvider(
+  'queueState',
+  () => new Follower((controller) => controller.queueStates),
+);

@@ -1,0 +1,363 @@
+import { Logger } from '../../core/logging/logger';
+import { type LoopMode, loopModes } from '../../data/models/play-queue';
+import type { Playlist } from '../../data/models/playlist';
+import type { Track } from '../../data/models/track';
+import { t } from '../../i18n/texts';
+import { type Unsubscribe, ValueStream } from '../../state/stream';
+import { allPlaybackCapabilities } from './playback-capabilities';
+import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
+import { initialPlayerState } from './player-state';
+import { PreferredAudioDevice } from './preferred-audio-device';
+import { QueueCommands, type QueueMutation } from './queue-commands';
+import type { QueueManager } from './queue-manager';
+import { emptyQueueState } from './queue-state';
+
+const log = new Logger('AudioController');
+
+/** A track that is to play on so near its end starts anew. */
+const END_MS = 500;
+
+/**
+ * The one owner of music playback: pages, the system's media controls and the radio come to it. Every command
+ * waits for the start-up, so that none is lost.
+ */
+export class AudioController {
+  /** Given by the radio: stops it before music plays. */
+  onBeforePlayback: (() => Promise<void>) | null = null;
+  /** Given by the radio: whether the back end plays for it. */
+  isRadioPlaybackActive: (() => boolean) | null = null;
+
+  readonly playerStates = new ValueStream(initialPlayerState);
+  readonly queueStates = new ValueStream(emptyQueueState);
+  readonly #environment: PlaybackEnvironment;
+  readonly #parts: PlaybackParts;
+  readonly #queue: QueueManager;
+  readonly #queueCommands: QueueCommands;
+  readonly #preferredDevice: PreferredAudioDevice;
+  #subscriptions: readonly Unsubscribe[] = [];
+  #initialization: Promise<void> | null = null;
+  #isAudioReady = false;
+  #isDisposed = false;
+
+  /** The back end and the queue belong to the controller from now on: they end with it. */
+  constructor(environment: PlaybackEnvironment) {
+    this.#environment = environment;
+    this.#queue = environment.queue;
+    this.#queueCommands = new QueueCommands(environment.queue, environment.toasts);
+    this.#preferredDevice = new PreferredAudioDevice(environment.audio, environment.settings);
+    this.#parts = connectPlaybackParts(environment, {
+      onPlayerState: (state) => this.playerStates.emit(state),
+      onQueueState: (state) => this.queueStates.emit(state),
+      stopRadio: async () => this.onBeforePlayback?.(),
+      isRadioActive: () => this.isRadioPlaybackActive?.() ?? false,
+    });
+  }
+
+  /** Brings back the queue, the Mix and the volume of the last run. The track is then loaded, but does not play. */
+  initialize(): Promise<void> {
+    this.#initialization ??= this.#start().catch((error) => {
+      // The next command tries again.
+      this.#initialization = null;
+      log.error('Failed to initialize AudioController', error);
+      this.#parts.status.change({ error: `Initialization failed: ${error}` });
+      throw error;
+    });
+    return this.#initialization;
+  }
+
+  /** Plays on, or plays the queue's current track when nothing is loaded. */
+  play(): Promise<void> {
+    return this.#run('play', () => this.#resume());
+  }
+
+  /** Nothing starts by itself after it, neither what loads nor what waits for the network. */
+  pause(): Promise<void> {
+    return this.#run('pause', async () => {
+      const { audio } = this.#environment;
+      const wasLoading = this.#parts.player.isLoading;
+      this.#callOff('paused');
+      await (wasLoading ? audio.stop() : audio.pause());
+    });
+  }
+
+  stop(): Promise<void> {
+    return this.#run('stop', async () => {
+      this.#callOff('playback stopped');
+      await this.#environment.audio.stop();
+      this.#parts.status.showNothing();
+    });
+  }
+
+  async togglePlayPause(): Promise<void> {
+    const { isNetworkError, isPlaying } = this.#parts.status.state;
+    if (isNetworkError) await this.retryManually();
+    else if (isPlaying) await this.pause();
+    else await this.play();
+  }
+
+  /** Tries again at once what waits for the network. */
+  retryManually(): Promise<void> {
+    return this.#run('retry', async () => {
+      const { player, recovery, status } = this.#parts;
+      await recovery.retryManually(status.track, player.positionMs);
+    });
+  }
+
+  /** While a track loads, only the last seek counts; it is applied once the track plays. */
+  seekTo(positionMs: number): Promise<void> {
+    return this.#run(`seekTo ${positionMs}`, async () => {
+      this.#parts.watchdog.cancel();
+      await this.#parts.player.seekTo(positionMs);
+    });
+  }
+
+  /** 0 is the start and 1 the end. */
+  async seekToProgress(fraction: number): Promise<void> {
+    const { durationMs } = this.#parts.status.state;
+    if (durationMs !== null) await this.seekTo(Math.round(durationMs * fraction));
+  }
+
+  setSpeed(speed: number): Promise<void> {
+    return this.#run('set the speed', () => this.#environment.audio.setSpeed(speed));
+  }
+
+  next(): Promise<void> {
+    return this.#run('play the next track', () => this.#parts.queuePlayer.next({ stabilizesSeeks: true }));
+  }
+
+  /** Back to the start of a track that has played for a few seconds, else to the one before. */
+  previous(): Promise<void> {
+    return this.#run('play the previous track', () => this.#parts.queuePlayer.previous());
+  }
+
+  playAt(index: number): Promise<void> {
+    return this.#run(`play at index ${index}`, () => {
+      this.#queue.setCurrentIndex(index);
+      return this.#parts.queuePlayer.playCurrent({ stabilizesSeeks: true });
+    });
+  }
+
+  /** Plays one track outside the queue, which goes on afterwards. */
+  playTemporary(track: Track): Promise<void> {
+    return this.#run(`play temporary track: ${track.title}`, () => this.#parts.queuePlayer.playTemporary(track));
+  }
+
+  /** With the place that the radio noted when it took over; without an index there was none. */
+  returnFromRadio(positionMs: number, queueIndex: number | null): Promise<void> {
+    return this.#run('return from the radio', async () => {
+      const { queuePlayer } = this.#parts;
+      if (queuePlayer.hasPlaceToReturnTo) await queuePlayer.returnToQueue();
+      else if (queueIndex !== null) await queuePlayer.restore({ index: queueIndex, positionMs, play: true });
+    });
+  }
+
+  // Changes of the queue answer whether they were made.
+
+  addToQueue(track: Track): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.add(track, this.#isMix));
+  }
+
+  addNext(track: Track): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.addNext(track, this.#isMix));
+  }
+
+  addAllToQueue(tracks: readonly Track[]): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.addAll(tracks, this.#isMix));
+  }
+
+  removeFromQueue(index: number): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.removeAt(index));
+  }
+
+  moveInQueue(from: number, to: number): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.move(from, to));
+  }
+
+  /** Shuffles the list itself. */
+  shuffleQueue(): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.shuffle(this.#isMix));
+  }
+
+  /** What plays goes on. */
+  async clearQueue(): Promise<boolean> {
+    if (!(await this.#change(() => this.#queueCommands.clear()))) return false;
+    const { mix, player, queueSync, status } = this.#parts;
+    mix.exit();
+    if (status.track && player.playing.mode !== 'temporary') player.playing.mode = 'detached';
+    queueSync.updateSoon();
+    return true;
+  }
+
+  /** The order of a Mix is its service's. */
+  toggleShuffle(): Promise<void> {
+    return this.#run('toggle shuffle', async () => {
+      if (this.#isMix) return;
+      await this.#queue.setShuffle(!this.#queue.isShuffleEnabled);
+      this.#publishPlayModes();
+    });
+  }
+
+  setLoopMode(mode: LoopMode): Promise<void> {
+    return this.#run(`set loop mode ${mode}`, async () => {
+      await this.#queue.setLoopMode(mode);
+      this.#publishPlayModes();
+    });
+  }
+
+  cycleLoopMode(): Promise<void> {
+    return this.setLoopMode(loopModes[loopModes.indexOf(this.#queue.loopMode) + 1] ?? 'none');
+  }
+
+  /** Replaces the queue with the first tracks of a Mix, which then grows by itself. */
+  playMixPlaylist(playlistId: string, seedVideoId: string, title: string, tracks: readonly Track[]): Promise<void> {
+    return this.#run('play Mix playlist', async () => {
+      log.info(`Playing Mix playlist: ${title} with ${tracks.length} tracks`);
+      this.#callOff('Mix playback started');
+      const { mix, player, queuePlayer } = this.#parts;
+      const { requestId } = player;
+      await this.#queue.setShuffle(false);
+      await this.#queue.playAll(tracks);
+      await this.#queue.setMixMode({ playlistId, seedVideoId, title });
+      mix.start(playlistId, title, tracks);
+      if (requestId === player.requestId) await queuePlayer.playCurrent();
+    });
+  }
+
+  /** Fails with a message for the person when the Mix can't be had. */
+  async startMixFromPlaylist({ name, mixPlaylistId, mixSeedVideoId }: Playlist): Promise<void> {
+    if (!mixPlaylistId || !mixSeedVideoId) throw new Error(t.library.main.mixInfoIncomplete);
+    await this.initialize();
+    this.#callOff('Mix playback started');
+    const { player } = this.#parts;
+    const { requestId } = player;
+    const request = { playlistId: mixPlaylistId, currentVideoId: mixSeedVideoId };
+    const page = await this.#environment.fetchMixTracks?.(request);
+    // Whatever was asked for meanwhile comes first.
+    if (requestId !== player.requestId) return;
+    if (!page?.tracks.length) throw new Error(t.library.main.cannotLoadMix);
+    await this.playMixPlaylist(mixPlaylistId, mixSeedVideoId, name, page.tracks);
+  }
+
+  dispose(): void {
+    if (this.#isDisposed) return;
+    this.#isDisposed = true;
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    const { events, lyrics, mix, player, queueSync, recovery, status, trackEnd, watchdog } = this.#parts;
+    for (const part of [events, trackEnd, recovery, queueSync, lyrics, status, player]) part.dispose();
+    watchdog.cancel();
+    mix.exit();
+    this.#queue.dispose();
+    this.#environment.publisher.release('music');
+    this.#environment.audio.dispose().catch((error) => log.error('Failed to dispose audio service', error));
+  }
+
+  async #start(): Promise<void> {
+    log.info('Initializing AudioController...');
+    const { audio, networkRecoveries } = this.#environment;
+    const { events, mix, queuePlayer, queueSync, recovery, status, trackEnd } = this.#parts;
+    if (!this.#isAudioReady) await audio.initialize();
+    this.#isAudioReady = true;
+    await this.#queue.initialize();
+    const { playQueue, currentIndex: index, currentPositionMs } = this.#queue;
+    if (playQueue) mix.restoreFrom(playQueue);
+    if (mix.session) await this.#queue.setShuffle(false);
+    const volume = playQueue?.lastVolume ?? 1;
+    await audio.setVolume(volume);
+    const { restartRewindSeconds } = await this.#queue.getPositionRestoreSettings();
+    if (this.#isDisposed) return;
+
+    status.change({ volume, error: null });
+    events.listen();
+    trackEnd.start();
+    this.#subscriptions = [
+      this.#queue.stateStream.listen(() => queueSync.updateSoon()),
+      audio.audioDevicesStream.listen((devices) => void this.#preferredDevice.restore(devices)),
+      networkRecoveries.listen(() => void recovery.onNetworkRecovered()),
+    ];
+    this.#claimMediaControls();
+    queueSync.updateSoon();
+    // Not waited for: a track that is pressed now plays at once.
+    queuePlayer
+      .restore({ index, positionMs: currentPositionMs - restartRewindSeconds * 1000, play: false })
+      .catch((error) => log.error('Failed to prepare the restored track', error));
+    log.info('AudioController initialized successfully');
+  }
+
+  async #resume(): Promise<void> {
+    const { audio } = this.#environment;
+    const { player, queuePlayer, status } = this.#parts;
+    const { track } = status;
+    const { positionMs, durationMs } = status.state;
+    if (!track) {
+      await queuePlayer.playCurrent({ resumeAtMs: this.#queue.currentPositionMs });
+    } else if (player.isLoading) {
+      // What loads to be played needs no push; what is only being restored does.
+      if (player.playing.isPaused)
+        await queuePlayer.restore({ index: this.#queue.currentIndex, positionMs, play: true });
+    } else if (this.#mustLoadAnew(track)) {
+      await queuePlayer.play(track, { mode: player.playing.mode, resumeAtMs: positionMs });
+    } else {
+      if (durationMs !== null && durationMs - positionMs <= END_MS) await audio.seekTo(0);
+      await audio.play();
+    }
+  }
+
+  /** The back end has nothing to play on with, or an address that the service no longer answers. */
+  #mustLoadAnew(track: Track): boolean {
+    const { player, status } = this.#parts;
+    const { audio, clock } = this.#environment;
+    if (player.playing.hasFailed || audio.processingState === 'idle') return true;
+    const isStreamed = status.state.currentStreamType !== null;
+    return isStreamed && !track.hasValidAudioUrl(clock.now());
+  }
+
+  /** Nothing that was asked for before starts by itself any more. */
+  #callOff(reason: string): void {
+    this.#parts.player.cancel(reason);
+    this.#parts.recovery.reset();
+  }
+
+  get #isMix(): boolean {
+    return this.#parts.mix.session !== null;
+  }
+
+  /** Commands come from buttons: what goes wrong is shown, not thrown. */
+  async #run(name: string, command: () => Promise<unknown>): Promise<void> {
+    try {
+      await this.initialize();
+      await command();
+    } catch (error) {
+      log.error(`Failed to ${name}`, error);
+      this.#parts.status.change({ error: String(error) });
+    }
+  }
+
+  async #change(command: () => Promise<QueueMutation>): Promise<boolean> {
+    let mutation: QueueMutation = { status: 'blocked' };
+    await this.#run('change the queue', async () => {
+      mutation = await command();
+      if (mutation.status === 'failed') throw mutation.error;
+    });
+    return mutation.status === 'applied';
+  }
+
+  #claimMediaControls(): void {
+    this.#environment.publisher.claim('music', allPlaybackCapabilities, {
+      play: () => this.play(),
+      pause: () => this.pause(),
+      stop: () => this.stop(),
+      next: () => this.next(),
+      previous: () => this.previous(),
+      seek: (positionMs) => this.seekTo(positionMs),
+      setRepeatMode: (mode) => this.setLoopMode(mode),
+      setShuffleMode: async (isEnabled) => {
+        if (isEnabled !== this.#queue.isShuffleEnabled) await this.toggleShuffle();
+      },
+    });
+    this.#publishPlayModes();
+  }
+
+  #publishPlayModes(): void {
+    this.#environment.publisher.publishPlayModes(this.#queue.loopMode, this.#queue.isShuffleEnabled);
+  }
+}

@@ -1,0 +1,122 @@
+import { Logger } from '../../core/logging/logger';
+import type { Unsubscribe } from '../../state/stream';
+import type { QorAudioService, QorPlayerState } from './audio-service';
+import type { BufferStarvationWatchdog } from './buffer-starvation-watchdog';
+import { effectivePlaybackState } from './effective-playback-state';
+import type { OutputDeviceGuard } from './output-device-guard';
+import type { PlaybackEndReason } from './playback-end-reason';
+import type { PlaybackFailures } from './playback-failures';
+import type { PlayerStatus } from './player-status';
+import type { QueueManager } from './queue-manager';
+import type { TrackEnd } from './track-end';
+import type { TrackPlayer } from './track-player';
+
+const log = new Logger('BackEndEvents');
+
+/** The media controls move on by themselves; they need to hear only of jumps and drifts. */
+const PUBLISH_STEP_MS = 500;
+
+export interface BackEndEventsOptions {
+  readonly audio: QorAudioService;
+  readonly queue: QueueManager;
+  readonly player: TrackPlayer;
+  readonly status: PlayerStatus;
+  readonly trackEnd: TrackEnd;
+  readonly failures: PlaybackFailures;
+  readonly outputDevice: OutputDeviceGuard;
+  readonly watchdog: BufferStarvationWatchdog;
+  /** The radio uses the same back end. What it reports then is none of the music's business. */
+  readonly isRadioActive: () => boolean;
+}
+
+/** Turns what the back end reports into what is shown, and passes on how tracks end. */
+export class BackEndEvents {
+  readonly #options: BackEndEventsOptions;
+  #subscriptions: readonly Unsubscribe[] = [];
+  #publishedPositionMs = 0;
+
+  constructor(options: BackEndEventsOptions) {
+    this.#options = options;
+  }
+
+  listen(): void {
+    const { audio, status, trackEnd, isRadioActive } = this.#options;
+    this.#subscriptions = [
+      audio.playerStateStream.listen((state) => this.#onState(state)),
+      audio.positionStream.listen((positionMs) => this.#onPosition(positionMs)),
+      audio.durationStream.listen((durationMs) => isRadioActive() || status.change({ durationMs })),
+      audio.bufferedPositionStream.listen(
+        (bufferedPositionMs) => isRadioActive() || status.change({ bufferedPositionMs }),
+      ),
+      audio.speedStream.listen((speed) => status.change({ speed })),
+      audio.audioDevicesStream.listen((audioDevices) => status.change({ audioDevices })),
+      audio.audioDeviceStream.listen((currentAudioDevice) => status.change({ currentAudioDevice })),
+      audio.endReasons.listen((reason) => this.#onEnded(reason)),
+      audio.advancedToNext.listen((media) => void trackEnd.onAdvanced(media)),
+    ];
+  }
+
+  dispose(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+  }
+
+  #onState(state: QorPlayerState): void {
+    const { audio, outputDevice, player, status, trackEnd, watchdog, isRadioActive } = this.#options;
+    if (isRadioActive() || player.playing.hasFailed) {
+      watchdog.cancel();
+      return;
+    }
+    if (state.playing && outputDevice.hasFailedRecently) {
+      log.debug('Pausing: audio output device failed moments ago');
+      watchdog.cancel();
+      audio.pause().catch((error) => log.warning(`Failed to pause: ${error}`));
+      return;
+    }
+    // A back end that loads or has broken down does not play either.
+    const hasMedium = state.processingState === 'ready' || state.processingState === 'buffering';
+    if (hasMedium) player.playing.isPaused = !state.playing;
+    const { positionMs, ...shown } = effectivePlaybackState(state, audio.positionMs, player.isLoading);
+    status.change(shown);
+    watchdog.update(shown.isBuffering && shown.isPlaying && trackEnd.isExpected);
+    status.publishPlayback({ playing: shown.isPlaying, positionMs, processingState: shown.processingState });
+  }
+
+  #onPosition(positionMs: number): void {
+    const { player, queue, status, isRadioActive } = this.#options;
+    if (isRadioActive() || player.isLoading) return;
+    status.change({ positionMs });
+    if (player.isInQueue) queue.currentPositionMs = positionMs;
+    if (Math.abs(positionMs - this.#publishedPositionMs) < PUBLISH_STEP_MS) return;
+    this.#publishedPositionMs = positionMs;
+    status.publishPlayback();
+  }
+
+  #onEnded(reason: PlaybackEndReason): void {
+    const { failures, outputDevice, trackEnd, isRadioActive } = this.#options;
+    if (reason.type === 'OutputDeviceFailed') {
+      outputDevice.onFailure(reason.raw);
+      return;
+    }
+    if (isRadioActive()) {
+      log.debug(`Playback end ignored: radio is playing (${reason.type})`);
+      return;
+    }
+    switch (reason.type) {
+      case 'EndedNaturally':
+        void trackEnd.onCompleted();
+        break;
+      case 'EndedPrematurely':
+        failures.onPrematureEnd(reason);
+        break;
+      case 'TransportFailed':
+        void failures.onTransportFailure(reason);
+        break;
+      case 'MediaUnopenable':
+      case 'DecoderFailed':
+        void failures.onMediaOpenFailure(reason.raw);
+        break;
+      case 'UnclassifiedFailure':
+        log.warning(`Unclassified playback failure, ignoring: ${reason.raw}`);
+    }
+  }
+}

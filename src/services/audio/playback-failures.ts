@@ -1,0 +1,124 @@
+import { Logger } from '../../core/logging/logger';
+import type { QorAudioService } from './audio-service';
+import type { PlaybackStreams } from './audio-stream-manager';
+import type { PlaybackEndReason } from './playback-end-reason';
+import { PlaybackErrorPresenter } from './playback-error-presenter';
+import {
+  MAXIMUM_RETRIES,
+  type PlaybackRecoveryCoordinator,
+  type PlaybackRecoveryEvent,
+} from './playback-recovery-coordinator';
+import type { PlayerStatus } from './player-status';
+import type { QueueManager } from './queue-manager';
+import type { QueuePlayer } from './queue-player';
+import type { TrackEnd } from './track-end';
+import type { TrackPlayer } from './track-player';
+
+const log = new Logger('PlaybackFailures');
+
+/** A track that ends early twice within this span has no more to play there. */
+const SAME_PLACE_MS = 1500;
+
+export interface PlaybackFailuresOptions {
+  readonly audio: QorAudioService;
+  readonly streams: PlaybackStreams;
+  readonly queue: QueueManager;
+  readonly player: TrackPlayer;
+  readonly queuePlayer: QueuePlayer;
+  readonly trackEnd: TrackEnd;
+  readonly recovery: PlaybackRecoveryCoordinator;
+  readonly status: PlayerStatus;
+  /** Whether the machine reaches the internet at all. */
+  readonly isOnline: () => boolean;
+}
+
+/** What is done when a track breaks down while it plays. */
+export class PlaybackFailures {
+  readonly #options: PlaybackFailuresOptions;
+
+  constructor(options: PlaybackFailuresOptions) {
+    this.#options = options;
+  }
+
+  /** The connection broke. */
+  async onTransportFailure({ kind, raw }: Extract<PlaybackEndReason, { type: 'TransportFailed' }>): Promise<void> {
+    const { player, recovery, status, streams } = this.#options;
+    const { track } = status;
+    // A request that loads is told by the back end itself.
+    if (!track || player.isLoading) return;
+    log.warning(`Network error detected during playback: ${track.title} (${kind}: ${raw})`);
+    streams.invalidateResolvedStream(track);
+    const { positionMs, playing } = player;
+    const isOurs = await this.#stopInPlace();
+    // Nobody listens to a paused track: it is loaded anew when it is to go on.
+    if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs);
+  }
+
+  /** The stream ended before its time, as it does when a server hangs up. */
+  onPrematureEnd({ atMs, expectedMs }: Extract<PlaybackEndReason, { type: 'EndedPrematurely' }>): void {
+    const { player, recovery, status, streams, trackEnd } = this.#options;
+    const { track } = status;
+    if (!track || !trackEnd.isExpected) return;
+    const { endedEarlyAtMs } = player.playing;
+    if (endedEarlyAtMs !== null && Math.abs(atMs - endedEarlyAtMs) <= SAME_PLACE_MS) {
+      log.debug(`The track has no more than ${atMs}ms, whatever its stated length: ${track.title}`);
+      void trackEnd.onCompleted();
+      return;
+    }
+    log.warning(`Track ended before its natural end; scheduling retry: at=${atMs}, expected=${expectedMs}`);
+    player.playing.endedEarlyAtMs = atMs;
+    streams.invalidateResolvedStream(track);
+    status.change({ isPlaying: false });
+    recovery.scheduleRetry(track, atMs);
+  }
+
+  /** The medium can't be opened or decoded, but the back end may get over it. */
+  async onMediaOpenFailure(raw: string): Promise<void> {
+    const { player, status, streams } = this.#options;
+    if (!status.track) return;
+    streams.invalidateResolvedStream(status.track);
+    await player.onMediaOpenError(raw, status.track);
+  }
+
+  /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
+  async onBufferStarvation(): Promise<void> {
+    const { player, queuePlayer, status, streams, trackEnd } = this.#options;
+    const { track } = status;
+    if (!track || !trackEnd.isExpected) return;
+    if (player.playing.hasStarved) {
+      if (await this.#stopInPlace()) await queuePlayer.giveUp(PlaybackErrorPresenter.timedOut(track));
+      return;
+    }
+    log.warning(`Buffer starved during playback: ${track.title}`);
+    player.playing.hasStarved = true;
+    streams.invalidateResolvedStream(track);
+    const { positionMs } = player;
+    await queuePlayer.settle(track, positionMs, await player.retry(track, positionMs));
+  }
+
+  async onRecoveryEvent(event: PlaybackRecoveryEvent): Promise<void> {
+    const { queuePlayer, status, isOnline } = this.#options;
+    status.change(event.state);
+    if (event.kind === 'retryScheduled') {
+      log.info(`Scheduling retry ${event.state.retryAttempt + 1}/${MAXIMUM_RETRIES} for: ${event.track.title}`);
+    } else if (event.kind === 'retryExhausted') {
+      log.info(`Max retry attempts reached for: ${event.track.title}`);
+      // Without a network the next track would fare no better, and its return brings this one back.
+      if (isOnline()) await queuePlayer.skipUnattended(PlaybackErrorPresenter.unreachable(event.track));
+    } else if (event.kind === 'recoveryFailedNonRetryable') {
+      await queuePlayer.settle(event.track, event.positionMs, event.result);
+    }
+  }
+
+  /** A back end that stops is back at zero; playback is to go on from here. False when somebody took over meanwhile. */
+  async #stopInPlace(): Promise<boolean> {
+    const { audio, player, queue, status } = this.#options;
+    const { positionMs, requestId } = player;
+    const { currentPositionMs } = queue;
+    await audio.stop().catch((error) => log.error('Failed to stop player after error', error));
+    if (requestId !== player.requestId) return false;
+    queue.currentPositionMs = currentPositionMs;
+    status.change({ isPlaying: false, isBuffering: false, positionMs });
+    return true;
+  }
+}

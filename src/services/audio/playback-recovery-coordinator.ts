@@ -1,0 +1,160 @@
+import type { Track } from '../../data/models/track';
+import type { Clock, Timer } from '../../platform/clock';
+import { PlaybackErrorPresenter } from './playback-error-presenter';
+import type { PlaybackSessionResult } from './playback-session-result';
+import type { PlayerState } from './player-state';
+import { isSameTrack } from './same-track';
+
+const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+export const MAXIMUM_RETRIES = RETRY_DELAYS_MS.length;
+
+/** Names resolve again a little before connections work. */
+const NETWORK_SETTLES_MS = 500;
+/** A track that fails twice within this span made no progress in between. */
+const SAME_PLACE_MS = 1500;
+
+export type PlaybackRecoveryState = Pick<PlayerState, 'isNetworkError' | 'isRetrying' | 'retryAttempt' | 'nextRetryAt'>;
+
+const recovered: PlaybackRecoveryState = {
+  isNetworkError: false,
+  isRetrying: false,
+  retryAttempt: 0,
+  nextRetryAt: null,
+};
+
+export type PlaybackRecoveryEvent = { readonly state: PlaybackRecoveryState } & (
+  | { readonly kind: 'retryScheduled' | 'retryStarted' | 'retryExhausted'; readonly track: Track }
+  /** Also when the recovery was called off. */
+  | { readonly kind: 'retrySucceeded' }
+  | {
+      readonly kind: 'recoveryFailedNonRetryable';
+      readonly track: Track;
+      readonly positionMs: number;
+      readonly result: PlaybackSessionResult;
+    }
+);
+
+export interface PlaybackRecoveryOptions {
+  readonly clock: Clock;
+  readonly retry: (track: Track, positionMs: number) => Promise<PlaybackSessionResult>;
+  readonly onEvent: (event: PlaybackRecoveryEvent) => void;
+}
+
+/** Gets playback over network failures: retries at growing intervals, and at once when the network is back. */
+export class PlaybackRecoveryCoordinator {
+  readonly #options: PlaybackRecoveryOptions;
+  /** What failed last and where; kept after a success, to notice that it fails there again. */
+  #failure: { readonly track: Track; readonly positionMs: number } | null = null;
+  #isRecovering = false;
+  #attempts = 0;
+  #timer: Timer | null = null;
+  /** Changes with every decision, so that those before it lose their effect. */
+  #generation = 0;
+
+  constructor(options: PlaybackRecoveryOptions) {
+    this.#options = options;
+  }
+
+  /** The track that waits for the network, or null. */
+  get recoveryTrack(): Track | null {
+    return this.#isRecovering ? (this.#failure?.track ?? null) : null;
+  }
+
+  scheduleRetry(track: Track, positionMs: number): void {
+    if (!this.#failsAgain(track, positionMs)) this.#attempts = 0;
+    const generation = this.#begin(track, positionMs);
+    const delayMs = RETRY_DELAYS_MS[this.#attempts];
+    if (delayMs === undefined) {
+      this.#emit({ kind: 'retryExhausted', track, state: this.#state({ isRetrying: false }) });
+      return;
+    }
+    this.#timer = this.#options.clock.after(delayMs, () => {
+      this.#timer = null;
+      if (generation === this.#generation) void this.#retry(track, positionMs);
+    });
+    const nextRetryAt = new Date(this.#options.clock.now().getTime() + delayMs);
+    this.#emit({ kind: 'retryScheduled', track, state: this.#state({ nextRetryAt }) });
+  }
+
+  /** One failure may be reported more than once: while its retry is scheduled, the others count for nothing. */
+  onBackendNetworkError(track: Track, positionMs: number): void {
+    const isScheduled = this.#timer !== null && this.#failure !== null && isSameTrack(this.#failure.track, track);
+    if (!isScheduled) this.scheduleRetry(track, positionMs);
+  }
+
+  async onNetworkRecovered(): Promise<void> {
+    if (!this.#isRecovering || !this.#failure) return;
+    const { track, positionMs } = this.#failure;
+    const generation = this.#begin(track, positionMs);
+    await this.#options.clock.delay(NETWORK_SETTLES_MS);
+    if (generation !== this.#generation) return;
+    this.#attempts = 0;
+    await this.#retry(track, positionMs);
+  }
+
+  /** Retries at once what is being recovered, else the given track. */
+  async retryManually(playing: Track | null, playingPositionMs: number): Promise<void> {
+    const recovering = this.#isRecovering ? this.#failure : null;
+    const track = recovering?.track ?? playing;
+    if (!track) return;
+    const positionMs = recovering?.positionMs || playingPositionMs;
+    this.#begin(track, positionMs);
+    this.#attempts = 0;
+    await this.#retry(track, positionMs);
+  }
+
+  /** Calls the recovery off. */
+  reset(): void {
+    this.#end();
+    this.#failure = null;
+    this.#emit({ kind: 'retrySucceeded', state: recovered });
+  }
+
+  dispose(): void {
+    this.#end();
+  }
+
+  async #retry(track: Track, positionMs: number): Promise<void> {
+    const generation = this.#generation;
+    this.#attempts += 1;
+    this.#emit({ kind: 'retryStarted', track, state: this.#state() });
+    const result = await this.#options.retry(track, positionMs);
+    if (generation !== this.#generation || result.kind === 'superseded') return;
+
+    if (result.kind === 'failed' && PlaybackErrorPresenter.isRetryable(result.error)) {
+      this.scheduleRetry(track, positionMs);
+      return;
+    }
+    this.#end();
+    if (result.kind === 'completed') this.#emit({ kind: 'retrySucceeded', state: recovered });
+    else this.#emit({ kind: 'recoveryFailedNonRetryable', track, positionMs, result, state: recovered });
+  }
+
+  #failsAgain(track: Track, positionMs: number): boolean {
+    const failure = this.#failure;
+    if (!failure || !isSameTrack(failure.track, track)) return false;
+    return Math.abs(positionMs - failure.positionMs) <= SAME_PLACE_MS;
+  }
+
+  #begin(track: Track, positionMs: number): number {
+    this.#end();
+    this.#isRecovering = true;
+    this.#failure = { track, positionMs };
+    return this.#generation;
+  }
+
+  #end(): void {
+    this.#generation += 1;
+    this.#timer?.cancel();
+    this.#timer = null;
+    this.#isRecovering = false;
+  }
+
+  #state(changes: Partial<PlaybackRecoveryState> = {}): PlaybackRecoveryState {
+    return { isNetworkError: true, isRetrying: true, retryAttempt: this.#attempts, nextRetryAt: null, ...changes };
+  }
+
+  #emit(event: PlaybackRecoveryEvent): void {
+    this.#options.onEvent(event);
+  }
+}

@@ -1,0 +1,206 @@
+import { Logger } from '../../core/logging/logger';
+import type { ToastService } from '../../core/toasts/toast-service';
+import type { Track } from '../../data/models/track';
+import { SourceApiException } from '../../data/sources/source-api-exception';
+import { t } from '../../i18n/texts';
+import type { Clock } from '../../platform/clock';
+import { type QorAudioService, StreamOpenFailedException } from './audio-service';
+import type { MixSessionCoordinator } from './mix-session-coordinator';
+import type { OutputDeviceGuard } from './output-device-guard';
+import { PlaybackErrorPresenter } from './playback-error-presenter';
+import type { PlaybackRecoveryCoordinator } from './playback-recovery-coordinator';
+import type { PlaybackSessionResult } from './playback-session-result';
+import { PlaybackTimeoutException } from './playback-timeout';
+import type { PlayerStatus } from './player-status';
+import type { QueueManager } from './queue-manager';
+import type { PlayMode } from './queue-state';
+import type { PlayOptions, TrackPlayer } from './track-player';
+
+const log = new Logger('QueuePlayer');
+
+/** Later than this, "previous" goes back to the start of the track. */
+const RESTART_AFTER_MS = 4000;
+/** Leaves time to read why a track is skipped. */
+const SKIP_DELAY_MS = 300;
+
+/** Where playback returns to the queue. */
+export interface RestorePlaybackPlan {
+  readonly index: number;
+  readonly positionMs: number;
+  /** Otherwise the track waits there. */
+  readonly play: boolean;
+  readonly isUnattended?: boolean;
+}
+
+export interface QueuePlayerOptions {
+  readonly audio: QorAudioService;
+  readonly clock: Clock;
+  readonly queue: QueueManager;
+  readonly player: TrackPlayer;
+  readonly status: PlayerStatus;
+  readonly recovery: PlaybackRecoveryCoordinator;
+  readonly mix: MixSessionCoordinator;
+  readonly outputDevice: OutputDeviceGuard;
+  readonly toasts: ToastService;
+}
+
+/** Goes along the queue, leaves it for a single track and finds back, and gets over tracks that can't be played. */
+export class QueuePlayer {
+  readonly #options: QueuePlayerOptions;
+  readonly #queue: QueueManager;
+  readonly #player: TrackPlayer;
+  /** Whether the queue played when it was left for a single track; null when there is no place to return to. */
+  #wasPlaying: boolean | null = null;
+  /** Tracks in a row that could not be played. */
+  #skips = 0;
+
+  constructor(options: QueuePlayerOptions) {
+    this.#options = options;
+    this.#queue = options.queue;
+    this.#player = options.player;
+  }
+
+  /** How the queue's own tracks are played. */
+  get queueMode(): PlayMode {
+    return this.#options.mix.session ? 'mix' : 'queue';
+  }
+
+  /** The queue was left for a single track. */
+  get hasPlaceToReturnTo(): boolean {
+    return this.#player.playing.mode === 'temporary' && this.#wasPlaying !== null;
+  }
+
+  async play(track: Track, options: PlayOptions): Promise<void> {
+    if (!options.isUnattended) this.#skips = 0;
+    this.#options.recovery.reset();
+    await this.settle(track, options.resumeAtMs ?? 0, await this.#player.start(track, options));
+  }
+
+  async playCurrent(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    const track = this.#queue.currentTrack;
+    if (!track) return false;
+    await this.play(track, { mode: this.queueMode, ...options });
+    return true;
+  }
+
+  /** The queue keeps its place meanwhile. */
+  async playTemporary(track: Track): Promise<void> {
+    log.info(`Playing temporary track: ${track.title}`);
+    if (this.#player.playing.mode !== 'temporary') {
+      const isPlaying =
+        this.#options.audio.isPlaying || this.#player.isLoading || this.#options.status.state.isRetrying;
+      this.#wasPlaying = this.#queue.currentTrack ? isPlaying : null;
+    }
+    await this.play(track, { mode: 'temporary' });
+  }
+
+  /** On to the next track, or back to the queue. Answers whether there was something to play. */
+  async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    if (this.#player.isOutsideQueue) return this.returnToQueue(options.isUnattended);
+    return this.#queue.moveToNext() && this.playCurrent(options);
+  }
+
+  async previous(): Promise<void> {
+    if (this.#player.isOutsideQueue) await this.returnToQueue();
+    else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#options.audio.seekTo(0);
+    else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
+  }
+
+  /** After a track played in between the queue goes on where it was left, else it starts anew. */
+  async returnToQueue(isUnattended = false): Promise<boolean> {
+    if (!this.hasPlaceToReturnTo) {
+      this.#queue.setCurrentIndex(0);
+      return this.playCurrent({ isUnattended });
+    }
+    const { requestId } = this.#player;
+    const { rememberPlaybackPosition, tempPlayRewindSeconds } = await this.#queue.getPositionRestoreSettings();
+    if (requestId !== this.#player.requestId) return true;
+    const { currentIndex: index, currentPositionMs } = this.#queue;
+    const positionMs = rememberPlaybackPosition ? currentPositionMs - tempPlayRewindSeconds * 1000 : 0;
+    return this.restore({ index, positionMs, play: this.#wasPlaying === true, isUnattended });
+  }
+
+  async restore({ index, positionMs, play, isUnattended }: RestorePlaybackPlan): Promise<boolean> {
+    const startMs = Math.max(0, positionMs);
+    this.#queue.setCurrentIndex(Math.max(0, Math.min(index, this.#queue.tracks.length - 1)), startMs);
+    const track = this.#queue.currentTrack;
+    if (!track) return false;
+    this.#options.recovery.reset();
+    const options = { mode: this.queueMode, positionMs: startMs, play, isUnattended };
+    const result = await this.#player.restore(track, options);
+    if (play) await this.settle(track, startMs, result);
+    // Nobody wants to hear it yet: the next play loads it anew.
+    else if (result.kind === 'failed') log.error(`Failed to prepare track: ${track.title}`, result.error);
+    return true;
+  }
+
+  /** Nothing more can be tried for the track. */
+  async giveUp(message: string): Promise<void> {
+    if (!(await this.skipUnattended(message))) this.#fail(message);
+  }
+
+  /** The queue goes on without the track, unless somebody waits for this very one. Answers whether it did. */
+  async skipUnattended(message: string): Promise<boolean> {
+    if (!this.#player.playing.isUnattended || !this.#canSkip) return false;
+    this.#options.toasts.showWarning(message);
+    await this.#skip();
+    return true;
+  }
+
+  /** Does what has to follow on a request. */
+  async settle(track: Track, resumeAtMs: number, result: PlaybackSessionResult): Promise<void> {
+    if (result.kind === 'completed') this.#skips = 0;
+    else if (result.kind === 'terminalMediaOpenError') await this.giveUp(result.message);
+    else if (result.kind === 'failed') await this.#onFailed(track, resumeAtMs, result.error);
+  }
+
+  async #onFailed(track: Track, resumeAtMs: number, error: unknown): Promise<void> {
+    const { recovery, outputDevice } = this.#options;
+    if (PlaybackErrorPresenter.isRetryable(error)) {
+      log.warning(`Failed to play track: ${track.title}: ${error}`);
+      recovery.scheduleRetry(track, resumeAtMs);
+    } else if (error instanceof SourceApiException) {
+      await this.#onRefused(track, error);
+    } else if (error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed') {
+      outputDevice.onFailure(error.reason.raw);
+    } else {
+      log.error(`Failed to play track: ${track.title}`, error);
+      const isTimeout = error instanceof PlaybackTimeoutException;
+      await this.giveUp(isTimeout ? PlaybackErrorPresenter.timedOut(track) : t.audio.playbackFailedTrack(track));
+    }
+  }
+
+  /** The service gives the track out to nobody, or not to this person. */
+  async #onRefused(track: Track, error: SourceApiException): Promise<void> {
+    log.warning(`${error.sourceType} API error for ${track.title}: ${error.message}`);
+    if (error.kind === 'rateLimited') {
+      this.#fail(error.message, 'showWarning');
+    } else if (!PlaybackErrorPresenter.shouldSkipTrack(error)) {
+      this.#fail(PlaybackErrorPresenter.playbackFailed(error));
+    } else if (this.#canSkip) {
+      this.#options.toasts.showWarning(PlaybackErrorPresenter.cannotPlay(track, error, { skipped: true }));
+      await this.#skip();
+    } else {
+      this.#fail(PlaybackErrorPresenter.cannotPlay(track, error));
+    }
+  }
+
+  #fail(message: string, show: 'showWarning' | 'showError' = 'showError'): void {
+    const { status, toasts } = this.#options;
+    this.#player.playing.hasFailed = true;
+    status.change({ error: message, isPlaying: false, isBuffering: false, processingState: 'idle' });
+    toasts[show](message);
+  }
+
+  /** A queue in which nothing can be played must come to an end, also when it repeats. */
+  get #canSkip(): boolean {
+    return this.#player.playing.mode === 'queue' && this.#queue.hasNext && this.#skips < this.#queue.tracks.length;
+  }
+
+  async #skip(): Promise<void> {
+    this.#skips += 1;
+    const { requestId } = this.#player;
+    await this.#options.clock.delay(SKIP_DELAY_MS);
+    if (requestId === this.#player.requestId) await this.next({ isUnattended: true });
+  }
+}

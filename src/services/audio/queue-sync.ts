@@ -1,0 +1,103 @@
+import type { Track } from '../../data/models/track';
+import { contentEquals } from '../../state/content-equals';
+import type { MixSessionCoordinator } from './mix-session-coordinator';
+import type { NextMedia } from './next-media';
+import type { QueueManager } from './queue-manager';
+import { emptyQueueState, type QueueState } from './queue-state';
+import type { TrackPlayer } from './track-player';
+
+const UPCOMING_TRACKS = 5;
+
+export interface QueueSyncOptions {
+  readonly queue: QueueManager;
+  readonly player: TrackPlayer;
+  readonly mix: MixSessionCoordinator;
+  readonly nextMedia: NextMedia;
+  readonly isRadioActive: () => boolean;
+  readonly onChange: (state: QueueState) => void;
+}
+
+/** Keeps the views and the back end's next medium in step with the queue. */
+export class QueueSync {
+  readonly #options: QueueSyncOptions;
+  #state = emptyQueueState;
+  #isPending = false;
+  #isDisposed = false;
+
+  constructor(options: QueueSyncOptions) {
+    this.#options = options;
+  }
+
+  /** One command may change the queue, the track and the mode: only the outcome counts. */
+  updateSoon(): void {
+    if (this.#isPending) return;
+    this.#isPending = true;
+    queueMicrotask(() => {
+      this.#isPending = false;
+      if (!this.#isDisposed) this.#update();
+    });
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+  }
+
+  #update(): void {
+    const { queue, player, mix, nextMedia, isRadioActive, onChange } = this.#options;
+    const state = this.#describe();
+    if (!contentEquals(state, this.#state)) {
+      this.#state = state;
+      onChange(state);
+    }
+    // A load makes the back end forget what was to follow; it is told again once the load has ended.
+    if (player.isLoading) return;
+    const isGapless = queue.loopMode !== 'one' && !mix.pendingLoadMore && !isRadioActive();
+    nextMedia.follow(this.#nextTrack(), isGapless);
+  }
+
+  #nextTrack(): Track | null {
+    const { queue, player } = this.#options;
+    const index = queue.getNextIndex();
+    return player.isInQueue && index !== null ? (queue.tracks[index] ?? null) : null;
+  }
+
+  #describe(): QueueState {
+    const { queue, player, mix } = this.#options;
+    const { tracks, currentIndex, currentTrack, isShuffleEnabled, loopMode } = queue;
+    const { queueVersion } = this.#state;
+    return {
+      queue: tracks,
+      currentIndex,
+      queueTrack: currentTrack,
+      isShuffleEnabled,
+      loopMode,
+      queueVersion: tracks === this.#state.queue ? queueVersion : queueVersion + 1,
+      isMixMode: mix.session !== null,
+      mixTitle: mix.session?.title ?? null,
+      isLoadingMoreMix: mix.pendingLoadMore !== null,
+      ...(player.isOutsideQueue ? this.#wayBack() : this.#wayOn()),
+    };
+  }
+
+  #wayOn() {
+    const { queue } = this.#options;
+    return {
+      upcomingTracks: queue.getUpcomingTracks(),
+      canPlayPrevious: queue.hasPrevious,
+      canPlayNext: queue.hasNext,
+    };
+  }
+
+  /** Both buttons lead back to the queue: to the place where it was left, else to its start. */
+  #wayBack() {
+    const { queue, player } = this.#options;
+    const returnsToPlace = player.playing.mode === 'temporary';
+    return {
+      upcomingTracks: returnsToPlace
+        ? queue.getUpcomingTracksFromIndex(queue.currentIndex)
+        : queue.tracks.slice(0, UPCOMING_TRACKS),
+      canPlayPrevious: queue.tracks.length > 0,
+      canPlayNext: queue.tracks.length > 0,
+    };
+  }
+}

@@ -1,0 +1,126 @@
+import { Logger } from '../../core/logging/logger';
+import type { Clock, Timer } from '../../platform/clock';
+import type { QorAudioService } from './audio-service';
+import type { MixSessionCoordinator } from './mix-session-coordinator';
+import type { NextMedia } from './next-media';
+import type { PlayerStatus } from './player-status';
+import type { PreparedPlaybackMedia } from './prepared-playback-media';
+import type { QueueManager } from './queue-manager';
+import type { QueuePlayer } from './queue-player';
+import type { TrackPlayer } from './track-player';
+
+const log = new Logger('TrackEnd');
+
+const CHECK_PERIOD_MS = 1000;
+const END_MS = 500;
+/** How many checks near the end a back end has to go on to the next medium by itself. */
+const PATIENCE = 3;
+
+export interface TrackEndOptions {
+  readonly audio: QorAudioService;
+  readonly clock: Clock;
+  readonly queue: QueueManager;
+  readonly player: TrackPlayer;
+  readonly queuePlayer: QueuePlayer;
+  readonly nextMedia: NextMedia;
+  readonly mix: MixSessionCoordinator;
+  readonly status: PlayerStatus;
+  readonly isRadioActive: () => boolean;
+}
+
+/** Decides what follows when a track has ended, and notices ends that the back end does not report. */
+export class TrackEnd {
+  readonly #options: TrackEndOptions;
+  #checks: Timer | null = null;
+  #checksAtEnd = 0;
+  #isHandling = false;
+
+  constructor(options: TrackEndOptions) {
+    this.#options = options;
+  }
+
+  start(): void {
+    this.#checks = this.#options.clock.every(CHECK_PERIOD_MS, () => this.#check());
+  }
+
+  dispose(): void {
+    this.#checks?.cancel();
+  }
+
+  /** An end counts only for a track that plays: not while one loads or waits for the network. */
+  get isExpected(): boolean {
+    const { player, status, isRadioActive } = this.#options;
+    const { isRetrying, isNetworkError } = status.state;
+    return !isRadioActive() && !player.isLoading && !isRetrying && !isNetworkError;
+  }
+
+  /** The same end may be reported more than once. */
+  async onCompleted(): Promise<void> {
+    if (this.#isHandling || !this.isExpected) return;
+    this.#isHandling = true;
+    try {
+      await this.#goOn();
+    } catch (error) {
+      log.error('Track completion handler failed', error);
+    } finally {
+      this.#isHandling = false;
+    }
+  }
+
+  /** The back end went on by itself; only the books have to follow. */
+  async onAdvanced(media: PreparedPlaybackMedia): Promise<void> {
+    const { nextMedia, player, queue } = this.#options;
+    const armed = nextMedia.take(media);
+    if (!armed) {
+      log.warning('The backend advanced to a medium that was not armed; falling back to the completion path');
+      await this.onCompleted();
+      return;
+    }
+    log.debug(`Following the backend across a gapless boundary: ${armed.track.title}`);
+    const hasMoved = queue.moveToNext();
+    if (!hasMoved) log.warning('The queue could not advance; the armed track now plays outside the queue');
+    player.follow((hasMoved && queue.currentTrack) || armed.track, armed.streamResult);
+  }
+
+  async #goOn(): Promise<void> {
+    const { audio, player, queue, queuePlayer, status } = this.#options;
+    log.debug(`Track completed, loopMode: ${queue.loopMode}, isPlayingOutOfQueue: ${player.isOutsideQueue}`);
+    if (queue.loopMode === 'one' && status.track) {
+      await queuePlayer.play(status.track, { mode: player.playing.mode, isUnattended: true });
+      return;
+    }
+    if (await queuePlayer.next({ isUnattended: true })) return;
+    if (await this.#goOnWithMix()) return;
+    log.debug('No next track available');
+    if (audio.isPlaying) await audio.pause();
+  }
+
+  /** The end of a Mix is only the end of what was fetched so far. */
+  async #goOnWithMix(): Promise<boolean> {
+    const { mix, player, queuePlayer } = this.#options;
+    if (!mix.pendingLoadMore || player.playing.mode !== 'mix') return false;
+    log.debug('Mix queue end reached while load-more is pending; waiting...');
+    const { requestId } = player;
+    await mix.pendingLoadMore;
+    // Somebody may have chosen something else meanwhile.
+    return requestId !== player.requestId || queuePlayer.next({ isUnattended: true });
+  }
+
+  #check(): void {
+    const { audio, nextMedia } = this.#options;
+    const { durationMs, positionMs } = audio;
+    if (!audio.isPlaying || durationMs === null || durationMs < 1) return;
+    if (durationMs - positionMs > END_MS) {
+      this.#checksAtEnd = 0;
+      return;
+    }
+    if (nextMedia.isArmed) {
+      this.#checksAtEnd += 1;
+      if (this.#checksAtEnd < PATIENCE) return;
+      log.warning(`The backend did not advance within ${PATIENCE} position checks; taking the queue back`);
+      nextMedia.disarm('the backend did not advance at the boundary');
+    }
+    log.debug(`Position check triggered auto-next: position=${positionMs}, duration=${durationMs}`);
+    void this.onCompleted();
+  }
+}
