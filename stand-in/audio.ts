@@ -1,0 +1,70 @@
+import { spawn } from 'node:child_process';
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import type { Readable } from 'node:stream';
+import { cachedFile, ffmpeg } from './ffmpeg';
+import { synthesizePhrase } from './music';
+import type { StandInRequest, StandInResponse } from './route';
+
+/** AAC in an MP4 file, Opus in a WebM file, or AAC as HLS playlists have it. */
+export type AudioFileFormat = 'm4a' | 'webm' | 'ts';
+
+/** A song, or one part of it. */
+export interface Sound {
+  readonly pitch: number;
+  readonly durationMs: number;
+}
+
+const aac = ['-c:a', 'aac', '-b:a', '128k'];
+const encoders = { m4a: aac, webm: ['-c:a', 'libopus', '-b:a', '128k'], ts: aac };
+const mediaTypes = { m4a: 'audio/mp4', webm: 'audio/webm', ts: 'video/mp2t' };
+
+/** The path of a file that lasts as long as the song. */
+export async function audioFile({ pitch, durationMs }: Sound, format: AudioFileFormat): Promise<string> {
+  const phrase = await cachedFile(`phrase-${pitch}.${format}`, async (path) => {
+    const { pcm, sampleRate } = synthesizePhrase(pitch);
+    await ffmpeg(['-f', 's16le', '-ar', `${sampleRate}`, '-ac', '1', '-i', 'pipe:0', ...encoders[format], path], pcm);
+  });
+  return cachedFile(`song-${pitch}-${durationMs}.${format}`, (path) =>
+    ffmpeg([
+      ...['-stream_loop', '-1', '-i', phrase, '-t', `${durationMs / 1000}`, '-c', 'copy'],
+      ...(format === 'm4a' ? ['-movflags', '+faststart'] : []),
+      path,
+    ]),
+  );
+}
+
+/** Answers as a file server does, with ranges. */
+export async function answerWithAudio(
+  request: StandInRequest,
+  sound: Sound,
+  format: AudioFileFormat,
+): Promise<StandInResponse> {
+  const path = await audioFile(sound, format);
+  const { size } = await stat(path);
+  const headers = { 'content-type': mediaTypes[format], 'accept-ranges': 'bytes' };
+  const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '');
+  if (!range) return { headers: { ...headers, 'content-length': `${size}` }, body: createReadStream(path) };
+
+  const [, from, to] = range;
+  const start = from ? Number(from) : Math.max(0, size - Number(to));
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
+  if (start > end) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
+  return {
+    status: 206,
+    headers: { ...headers, 'content-length': `${end - start + 1}`, 'content-range': `bytes ${start}-${end}/${size}` },
+    body: createReadStream(path, { start, end }),
+  };
+}
+
+/** An endless FLV stream at the speed of its sound, as a live room sends it. It ends when the listener leaves. */
+export async function liveFlv(sound: Sound): Promise<Readable> {
+  const path = await audioFile(sound, 'm4a');
+  const child = spawn(
+    'ffmpeg',
+    ['-loglevel', 'quiet', '-re', '-stream_loop', '-1', '-i', path, '-c', 'copy', '-f', 'flv', '-'],
+    { stdio: ['ignore', 'pipe', 'ignore'] },
+  );
+  child.stdout.on('close', () => child.kill());
+  return child.stdout;
+}

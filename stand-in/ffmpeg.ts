@@ -1,0 +1,48 @@
+import { spawn } from 'node:child_process';
+import { mkdirSync } from 'node:fs';
+import { rename, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { extname, join } from 'node:path';
+
+const folder = join(tmpdir(), 'qor-stand-in');
+const made = new Map<string, Promise<string>>();
+
+/** The path of a generated file. It is made once and then found in the system's temporary directory. */
+export function cachedFile(name: string, make: (path: string) => Promise<void>): Promise<string> {
+  let file = made.get(name);
+  if (!file) {
+    file = findOrMake(join(folder, name), make);
+    made.set(name, file);
+    file.catch(() => made.delete(name));
+  }
+  return file;
+}
+
+async function findOrMake(path: string, make: (path: string) => Promise<void>): Promise<string> {
+  const isThere = await stat(path).then(
+    () => true,
+    () => false,
+  );
+  if (!isThere) {
+    mkdirSync(folder, { recursive: true });
+    const unfinished = `${path}.${process.pid}${extname(path)}`;
+    await make(unfinished);
+    await rename(unfinished, path);
+  }
+  return path;
+}
+
+export function ffmpeg(args: readonly string[], input?: string | Buffer): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const child = spawn('ffmpeg', ['-hide_banner', '-loglevel', 'error', '-y', ...args]);
+    let errors = '';
+    child.stderr.on('data', (chunk) => {
+      errors += chunk;
+    });
+    child.on('error', (error) => reject(new Error(`The stand-in needs ffmpeg: ${error.message}`)));
+    child.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg failed: ${errors.trim()}`))));
+    // An ffmpeg that ends early says why on its error output.
+    child.stdin.on('error', () => {});
+    child.stdin.end(input);
+  });
+}

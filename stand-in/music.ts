@@ -1,0 +1,90 @@
+const sampleRate = 44_100;
+const beatSeconds = 0.5;
+const beatsPerChord = 8;
+
+/** Steps of the scale in semitones: each chord is a root and its triad. */
+const major = [0, 4, 7];
+const minor = [0, 3, 7];
+const progressions = [
+  [
+    { root: 0, triad: major },
+    { root: 7, triad: major },
+    { root: 9, triad: minor },
+    { root: 5, triad: major },
+  ],
+  [
+    { root: 9, triad: minor },
+    { root: 5, triad: major },
+    { root: 0, triad: major },
+    { root: 7, triad: major },
+  ],
+  [
+    { root: 0, triad: major },
+    { root: 9, triad: minor },
+    { root: 2, triad: minor },
+    { root: 7, triad: major },
+  ],
+];
+/** Notes of the triad by number, 3 and up an octave higher; a figure takes four beats. */
+const figures = [
+  [0, 1, 2, 3, 4, 3, 2, 1],
+  [0, 2, 3, 2, 4, 2, 3, 1],
+  [3, 2, 1, 0, 2, 1, 3, 4],
+];
+
+const fadeSeconds = 0.25;
+
+/** A phrase of soft chords with an arpeggio. It ends in silence, so that it can be repeated. */
+export function synthesizePhrase(pitch: number): { pcm: Buffer; sampleRate: number } {
+  const variant = Math.round(pitch) % progressions.length;
+  const progression = progressions[variant] ?? [];
+  const figure = figures[Math.round(pitch / 3) % figures.length] ?? [];
+  const chordSeconds = beatsPerChord * beatSeconds;
+  const seconds = progression.length * chordSeconds;
+  const mix = new Float32Array(seconds * sampleRate);
+
+  progression.forEach(({ root, triad }, index) => {
+    const start = index * chordSeconds;
+    const notes = [...triad, ...triad.map((step) => step + 12)].map((step) => pitch * 2 ** ((root + step) / 12));
+    for (const frequency of notes.slice(0, 3)) addPad(mix, start, chordSeconds, frequency / 2);
+    for (let half = 0; half < beatsPerChord * 2; half++) {
+      const frequency = notes[figure[half % figure.length] ?? 0] ?? pitch;
+      addPluck(mix, start + (half * beatSeconds) / 2, frequency, half % 4 === 0 ? 0.2 : 0.12);
+    }
+  });
+
+  const pcm = Buffer.alloc(mix.length * 2);
+  mix.forEach((value, index) => {
+    const fade = Math.min(1, (mix.length - index) / (fadeSeconds * sampleRate));
+    pcm.writeInt16LE(Math.round(Math.tanh(value) * fade * 30_000), index * 2);
+  });
+  return { pcm, sampleRate };
+}
+
+/** Rises and falls over the whole chord and a little into the next one. */
+function addPad(mix: Float32Array, start: number, seconds: number, frequency: number): void {
+  const length = seconds * 1.25;
+  add(mix, start, length, (time) => {
+    const envelope = Math.sin((Math.PI * time) / length) ** 0.7;
+    const phase = 2 * Math.PI * frequency * time;
+    return 0.09 * envelope * (Math.sin(phase) + 0.4 * Math.sin(phase * 2.003) + 0.15 * Math.sin(phase * 3));
+  });
+}
+
+function addPluck(mix: Float32Array, start: number, frequency: number, level: number): void {
+  add(mix, start, 1.6, (time) => {
+    const phase = 2 * Math.PI * frequency * time;
+    const attack = Math.min(1, time / 0.004);
+    return (
+      level * attack * (Math.exp(-3.2 * time) * Math.sin(phase) + 0.35 * Math.exp(-7 * time) * Math.sin(phase * 2))
+    );
+  });
+}
+
+function add(mix: Float32Array, start: number, seconds: number, wave: (time: number) => number): void {
+  const first = Math.round(start * sampleRate);
+  const last = Math.min(first + Math.round(seconds * sampleRate), mix.length);
+  for (let index = first; index < last; index++) {
+    mix[index] = (mix[index] ?? 0) + wave((index - first) / sampleRate);
+  }
+}
