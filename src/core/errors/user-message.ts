@@ -16,6 +16,11 @@ const genericSourceMessages: ReadonlySet<string> = new Set([
   'Service temporarily unavailable (HTTP 503)',
 ]);
 
+/** A failure that brings the words for the person with it, in the language of the moment. */
+export interface WordedFailure extends Error {
+  readonly userMessage: string;
+}
+
 /** Logs the failure and gives the text that the person is shown for it. */
 export function failureMessage(log: Logger, message: string, error: unknown): string {
   log.error(message, error);
@@ -27,10 +32,15 @@ export function userMessageFor(error: unknown): string {
   if (isSourceFailure(error)) return sourceErrorReason(error);
   if (isHttpError(error)) return classifyHttpError(error).message;
   if (!(error instanceof Error)) return t.error.unknownError;
+  if (isWordedFailure(error)) return error.userMessage;
   if (error.name === 'TimeoutError') return t.error.connectionTimeout;
   if (error instanceof SyntaxError || error.name === 'ValiError') return t.error.dataFormatError;
   if ('code' in error && (error.code === 'EACCES' || error.code === 'EPERM')) return t.error.noPermission;
   return t.error.unknownError;
+}
+
+function isWordedFailure(error: Error): error is WordedFailure {
+  return 'userMessage' in error;
 }
 
 export function sourceErrorReason(failure: SourceFailure): string {

@@ -1,6 +1,7 @@
+import type { WordedFailure } from '../../core/errors/user-message';
 import { t } from '../../i18n/texts';
 
-export class PlaylistNotFoundException extends Error {
+export class PlaylistNotFoundException extends Error implements WordedFailure {
   override readonly name = 'PlaylistNotFoundException';
   readonly playlistId: number;
 
@@ -9,12 +10,12 @@ export class PlaylistNotFoundException extends Error {
     this.playlistId = playlistId;
   }
 
-  override toString(): string {
+  get userMessage(): string {
     return t.importSource.playlistIdNotFound({ id: this.playlistId });
   }
 }
 
-export class PlaylistNameExistsException extends Error {
+export class PlaylistNameExistsException extends Error implements WordedFailure {
   override readonly name = 'PlaylistNameExistsException';
   readonly playlistName: string;
 
@@ -23,7 +24,7 @@ export class PlaylistNameExistsException extends Error {
     this.playlistName = playlistName;
   }
 
-  override toString(): string {
+  get userMessage(): string {
     return t.importSource.playlistNameExists({ name: this.playlistName });
   }
 }

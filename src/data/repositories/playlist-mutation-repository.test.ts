@@ -197,7 +197,7 @@ it('says that there is no such playlist where tracks would join it', async () =>
   const nothing = new PlaylistMutationResult({ playlistId: 9 });
   expect(await mutations.removeTracks(9, [1])).toEqual(nothing);
   expect(await mutations.deletePlaylist(9)).toEqual(nothing);
-  expect(String(new PlaylistNotFoundException(9))).toBe('Playlist (id: 9) not found');
+  expect(new PlaylistNotFoundException(9).userMessage).toBe('Playlist (id: 9) not found');
 });
 
 it('follows a complete remote list and only adds from a partial one', async () => {

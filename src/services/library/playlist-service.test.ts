@@ -1,0 +1,136 @@
+import { expect, it } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { Track } from '../../data/models/track';
+import { PlaylistNameExistsException } from '../../data/repositories/playlist-exceptions';
+import { PlaylistRepository } from '../../data/repositories/playlist-repository';
+import { TrackRepository } from '../../data/repositories/track-repository';
+import { type PlaylistChanges, PlaylistService } from './playlist-service';
+
+async function openService() {
+  const { db, platform } = await openTestDatabase();
+  const { documents } = await platform.files.folders();
+  const service = new PlaylistService(db, platform);
+  return {
+    service,
+    files: platform.files,
+    playlists: new PlaylistRepository(db),
+    tracks: new TrackRepository(db),
+    folder: (path: string) => `${documents}/QOR/${path}`,
+  };
+}
+
+function newTracks(count: number): Track[] {
+  return Array.from(
+    { length: count },
+    (_, index) =>
+      new Track({
+        sourceType: 'youtube',
+        sourceId: `v${index}`,
+        title: `${index}`,
+        thumbnailUrl: `https://a/${index}`,
+      }),
+  );
+}
+
+const titles = (tracks: readonly Track[] = []) => tracks.map(({ title }) => title);
+
+it('reads the tracks by their places in the playlist, also where some are missing', async () => {
+  const { service, playlists } = await openService();
+  const { id } = await service.createPlaylist('Mine');
+  await service.addTracksToPlaylist(id, newTracks(4));
+  const playlist = await playlists.getById(id);
+  if (playlist) await playlists.save(Object.assign(playlist, { trackIds: [1, 99, 98, 2, 3, 4] }));
+
+  expect(await service.getPlaylistWithTracks(id, { limit: 3 })).toMatchObject({ tracks: [{ id: 1 }], nextOffset: 3 });
+  const rest = await service.getPlaylistWithTracks(id, { offset: 3, limit: 3 });
+  expect([titles(rest?.tracks), rest?.nextOffset]).toEqual([['1', '2', '3'], null]);
+  expect(titles((await service.getPlaylistWithTracks(id))?.tracks)).toEqual(['0', '1', '2', '3']);
+  expect(await service.getPlaylistWithTracks(7)).toBeNull();
+});
+
+it('shows the cover beside a download, else the chosen one, else that of the first track', async () => {
+  const { service, files, tracks, folder } = await openService();
+  const [empty, mine, chosen] = [
+    await service.createPlaylist('Empty'),
+    await service.createPlaylist('Mine'),
+    await service.createPlaylist('Chosen'),
+  ];
+  await service.addTracksToPlaylist(mine.id, newTracks(2));
+  await service.addTracksToPlaylist(chosen.id, newTracks(1));
+  await service.updatePlaylist(chosen.id, { coverUrl: 'https://a/chosen' });
+  const cover = (id: number) => service.getPlaylistCoverData(id);
+
+  expect(await cover(empty.id)).toEqual({ localPath: null, networkUrl: null });
+  expect(await cover(mine.id)).toEqual({ localPath: null, networkUrl: 'https://a/0' });
+  expect(await cover(chosen.id)).toEqual({ localPath: null, networkUrl: 'https://a/chosen' });
+
+  const first = await tracks.getById(1);
+  first?.setDownloadPath(mine.id, folder('Mine/v0/audio.m4a'));
+  first?.setDownloadPath(chosen.id, folder('Chosen/v0/audio.m4a'));
+  if (first) await tracks.save(first);
+  await files.createFolder(folder('Chosen/v0'));
+  await files.writeText(folder('Chosen/v0/cover.jpg'), '');
+  expect(await cover(mine.id)).toMatchObject({ localPath: folder('Chosen/v0/cover.jpg') });
+});
+
+it('refuses a name that is taken', async () => {
+  const { service, playlists } = await openService();
+  const { id } = await service.createPlaylist('Mine');
+  await service.createPlaylist('Yours');
+  await expect(service.createPlaylist('Mine')).rejects.toBeInstanceOf(PlaylistNameExistsException);
+  const rename = service.updatePlaylist(id, { name: 'Yours', description: 'new' });
+  await expect(rename).rejects.toMatchObject({ userMessage: 'Playlist name "Yours" already exists' });
+  expect(await playlists.getAll()).toMatchObject([
+    { name: 'Mine', description: null, sortOrder: 0 },
+    { name: 'Yours', sortOrder: 1 },
+  ]);
+  await service.updatePlaylist(id, { name: 'yours' });
+  expect(await playlists.nameExists('yours')).toBe(true);
+});
+
+it.each<[PlaylistChanges, stored: object]>([
+  [{}, { description: 'old', coverUrl: 'https://a/old', hasCustomCover: true, refreshIntervalHours: 24 }],
+  [
+    { description: '', coverUrl: '' },
+    { description: null, coverUrl: null, hasCustomCover: false },
+  ],
+  [
+    { refreshIntervalHours: -1, useAuthForRefresh: true },
+    { refreshIntervalHours: null, useAuthForRefresh: true },
+  ],
+])('changes what is given: %j', async (changes, stored) => {
+  const { service, playlists } = await openService();
+  const { id } = await service.createPlaylist('Mine');
+  await service.updatePlaylist(id, { description: 'old', coverUrl: 'https://a/old', refreshIntervalHours: 24 });
+  await service.updatePlaylist(id, changes);
+  expect(await playlists.getById(id)).toMatchObject(stored);
+});
+
+it('keeps what joins a playlist while it is edited', async () => {
+  const { service, playlists } = await openService();
+  const { id } = await service.createPlaylist('Mine');
+  const edits = ['a', 'b', 'c'].map((name) => service.updatePlaylist(id, { name }));
+  await Promise.all([...edits, service.addTracksToPlaylist(id, newTracks(3))]);
+  expect((await playlists.getById(id))?.trackCount).toBe(3);
+});
+
+it('forgets downloads only when a new name leaves their folder behind', async () => {
+  const { service, files, tracks, folder } = await openService();
+  const { id } = await service.createPlaylist('Mine?');
+  await service.addTracksToPlaylist(id, newTracks(1));
+  const track = await tracks.getById(1);
+  track?.setDownloadPath(id, folder('Mine？/v0/audio.m4a'));
+  track?.setDownloadPath(id + 1, folder('Yours/v0/audio.m4a'));
+  if (track) await tracks.save(track);
+  const downloads = async () => (await tracks.getById(1))?.allDownloadPaths.length;
+
+  expect(await service.updatePlaylist(id, { name: 'Mine' })).toEqual({ leftBehind: null });
+  await service.updatePlaylist(id, { name: 'Mine?' });
+  await files.createFolder(folder('Mine？'));
+  expect(await service.updatePlaylist(id, { name: 'Mine？' })).toEqual({ leftBehind: null });
+  expect(await downloads()).toBe(2);
+
+  const result = await service.updatePlaylist(id, { name: 'New' });
+  expect(result.leftBehind).toEqual({ oldPath: folder('Mine？'), newPath: folder('New') });
+  expect(await downloads()).toBe(1);
+});

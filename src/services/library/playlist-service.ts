@@ -1,0 +1,197 @@
+import { Logger } from '../../core/logging/logger';
+import type { Database } from '../../data/database/database';
+import { watchDatabase } from '../../data/database/database-provider';
+import { Playlist } from '../../data/models/playlist';
+import type { Track } from '../../data/models/track';
+import { PlaylistNameExistsException, PlaylistNotFoundException } from '../../data/repositories/playlist-exceptions';
+import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
+import type { PlaylistMutationResult } from '../../data/repositories/playlist-mutation-result';
+import { PlaylistRepository } from '../../data/repositories/playlist-repository';
+import { SettingsRepository } from '../../data/repositories/settings-repository';
+import { TrackRepository } from '../../data/repositories/track-repository';
+import { Paths } from '../../platform/paths';
+import type { Platform } from '../../platform/platform';
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
+import { getDefaultBaseDir, sanitizeFileName } from '../download/download-paths';
+
+const log = new Logger('PlaylistService');
+
+export const playlistServiceProvider = provider(
+  'playlistService',
+  (ref) => new PlaylistService(watchDatabase(ref), ref.watch(platformProvider)),
+);
+
+/** A playlist with all or some of its tracks. */
+export interface PlaylistWithTracks {
+  readonly playlist: Playlist;
+  /** Fewer than were asked for where a track is stored no more. */
+  readonly tracks: readonly Track[];
+  /** Where the next ones begin in the playlist; null at its end. */
+  readonly nextOffset: number | null;
+}
+
+/** Where the cover comes from: a downloaded file, else an address. Without either there is none. */
+export interface PlaylistCoverData {
+  readonly localPath: string | null;
+  readonly networkUrl: string | null;
+}
+
+/** What is absent stays as it is. */
+export interface PlaylistChanges {
+  readonly name?: string;
+  readonly description?: string;
+  /** "" brings back the cover of the first track. */
+  readonly coverUrl?: string;
+  /** Below 1 for no automatic refresh. */
+  readonly refreshIntervalHours?: number;
+  readonly useAuthForRefresh?: boolean;
+}
+
+export interface PlaylistUpdateResult {
+  /** The downloads, when a new name has left them behind, and where they would be found again. */
+  readonly leftBehind: { readonly oldPath: string; readonly newPath: string } | null;
+}
+
+/** Local playlists: reads, changes and orders them. Who changes them tells the views. */
+export class PlaylistService {
+  readonly #db: Database;
+  readonly #platform: Platform;
+  readonly #playlists: PlaylistRepository;
+  readonly #tracks: TrackRepository;
+  readonly #mutations: PlaylistMutationRepository;
+
+  constructor(db: Database, platform: Platform) {
+    this.#db = db;
+    this.#platform = platform;
+    this.#playlists = new PlaylistRepository(db);
+    this.#tracks = new TrackRepository(db);
+    this.#mutations = new PlaylistMutationRepository(db);
+  }
+
+  /** Null when there is no such playlist. */
+  async getPlaylistWithTracks(
+    id: number,
+    { offset = 0, limit = Number.POSITIVE_INFINITY } = {},
+  ): Promise<PlaylistWithTracks | null> {
+    const playlist = await this.#playlists.getById(id);
+    if (!playlist) return null;
+    const end = offset + limit;
+    return {
+      playlist,
+      tracks: await this.#tracks.getByIds(playlist.trackIds.slice(offset, end)),
+      nextOffset: end < playlist.trackCount ? end : null,
+    };
+  }
+
+  async getPlaylistCoverData(id: number): Promise<PlaylistCoverData> {
+    const playlist = await this.#playlists.getById(id);
+    const covers = await this.getPlaylistCoverDataForPlaylists(playlist ? [playlist] : []);
+    return covers.get(id) ?? { localPath: null, networkUrl: null };
+  }
+
+  /** By the ids of the playlists. A playlist without a cover of its own shows that of its first track. */
+  async getPlaylistCoverDataForPlaylists(
+    playlists: readonly Playlist[],
+  ): Promise<ReadonlyMap<number, PlaylistCoverData>> {
+    const firstIds = new Set(playlists.flatMap(({ trackIds }) => trackIds.slice(0, 1)));
+    const tracks = new Map((await this.#tracks.getByIds([...firstIds])).map((track) => [track.id, track]));
+    const covers = await this.#findCoverFiles([...tracks.values()]);
+    return new Map(
+      playlists.map(({ id, coverUrl, trackIds }) => {
+        const track = tracks.get(trackIds[0] ?? 0);
+        const localPath = (track && covers.get(track)) ?? null;
+        return [id, { localPath, networkUrl: coverUrl ?? track?.thumbnailUrl ?? null }];
+      }),
+    );
+  }
+
+  async createPlaylist(name: string, description: string | null = null): Promise<Playlist> {
+    return this.#db.writeTxn(async (tx) => {
+      const playlists = new PlaylistRepository(tx);
+      if (await playlists.nameExists(name)) throw new PlaylistNameExistsException(name);
+      const sortOrder = await playlists.getNextSortOrder();
+      const playlist = new Playlist({ name, description, sortOrder, createdAt: tx.now() });
+      await playlists.save(playlist);
+      return playlist;
+    });
+  }
+
+  async updatePlaylist(id: number, changes: PlaylistChanges): Promise<PlaylistUpdateResult> {
+    return this.#db.writeTxn(async (tx) => {
+      const playlists = new PlaylistRepository(tx);
+      const playlist = await playlists.getById(id);
+      if (!playlist) throw new PlaylistNotFoundException(id);
+      const { name = playlist.name, description, coverUrl, refreshIntervalHours, useAuthForRefresh } = changes;
+      const leftBehind = name === playlist.name ? null : await this.#rename(tx, playlist, name);
+      if (description !== undefined) playlist.description = description || null;
+      if (coverUrl !== undefined) {
+        playlist.coverUrl = coverUrl || null;
+        playlist.hasCustomCover = coverUrl !== '';
+      }
+      if (refreshIntervalHours !== undefined) {
+        playlist.refreshIntervalHours = refreshIntervalHours < 1 ? null : refreshIntervalHours;
+      }
+      playlist.useAuthForRefresh = useAuthForRefresh ?? playlist.useAuthForRefresh;
+      await playlists.save(playlist);
+      return { leftBehind };
+    });
+  }
+
+  deletePlaylist(id: number): Promise<PlaylistMutationResult> {
+    return this.#mutations.deletePlaylist(id);
+  }
+
+  /** Stores the order in which the playlists are given. */
+  reorderPlaylists(playlists: readonly Playlist[]): Promise<void> {
+    return this.#playlists.updateSortOrders(playlists);
+  }
+
+  async addTracksToPlaylist(id: number, tracks: readonly Track[]): Promise<PlaylistMutationResult> {
+    const result = await this.#mutations.addTracks(id, tracks);
+    const count = result.addedCount + result.repairedCount;
+    if (count === 0) log.debug(`All ${tracks.length} tracks already in playlist ${id}, skipping`);
+    else if (count < tracks.length) log.debug(`Added or repaired ${count}/${tracks.length} tracks in playlist ${id}`);
+    return result;
+  }
+
+  removeTracksFromPlaylist(id: number, trackIds: readonly number[]): Promise<PlaylistMutationResult> {
+    return this.#mutations.removeTracks(id, trackIds);
+  }
+
+  /** The picture that lies beside a download, where there is one. */
+  async #findCoverFiles(tracks: readonly Track[]): Promise<ReadonlyMap<Track, string>> {
+    const { files, system } = this.#platform;
+    const paths = new Paths((await system.information()).pathSeparator);
+    const candidates = tracks.flatMap((track) =>
+      track.allDownloadPaths.map((path) => ({ track, cover: paths.join(paths.folderOf(path), 'cover.jpg') })),
+    );
+    if (candidates.length === 0) return new Map();
+    // One path where QOR may not look spoils the answer for all; then the services' pictures have to do.
+    const exist = await files.existing(candidates.map(({ cover }) => cover)).catch(() => []);
+    const found = candidates.filter((_, index) => exist[index]);
+    // The first one of a track counts, so it is set last.
+    return new Map(found.reverse().map(({ track, cover }) => [track, cover]));
+  }
+
+  /** Downloads stay in the folder of the old name, so the tracks forget them. */
+  async #rename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
+    if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
+      throw new PlaylistNameExistsException(name);
+    }
+    const { files, system } = this.#platform;
+    const paths = new Paths((await system.information()).pathSeparator);
+    const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
+    const oldPath = paths.join(base, sanitizeFileName(playlist.name));
+    const newPath = paths.join(base, sanitizeFileName(name));
+    playlist.name = name;
+    if (oldPath === newPath || !(await files.folderExists(oldPath))) return null;
+
+    const tracks = new TrackRepository(tx);
+    const members = await tracks.getByIds(playlist.trackIds);
+    for (const track of members) track.clearDownloadPathForPlaylist(playlist.id);
+    await tracks.saveAll(members);
+    log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
+    return { oldPath, newPath };
+  }
+}
