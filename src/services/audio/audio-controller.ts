@@ -98,8 +98,8 @@ export class AudioController {
   /** Tries again at once what waits for the network. */
   retryManually(): Promise<void> {
     return this.#run('retry', async () => {
-      const { player, recovery, status } = this.#parts;
-      await recovery.retryManually(status.track, player.positionMs);
+      const { recovery, status } = this.#parts;
+      await recovery.retryManually(status.track, status.state.positionMs);
     });
   }
 

@@ -83,7 +83,7 @@ export class BackEndEvents {
 
   #onPosition(positionMs: number): void {
     const { player, queue, status, isRadioActive } = this.#options;
-    if (isRadioActive() || player.isLoading) return;
+    if (isRadioActive() || !player.isSettled || player.playing.hasFailed) return;
     status.change({ positionMs });
     if (player.isInQueue) queue.currentPositionMs = positionMs;
     if (Math.abs(positionMs - this.#publishedPositionMs) < PUBLISH_STEP_MS) return;

@@ -48,7 +48,8 @@ export class PlaybackFailures {
     if (!track || player.isLoading) return;
     log.warning(`Network error detected during playback: ${track.title} (${kind}: ${raw})`);
     streams.invalidateResolvedStream(track);
-    const { positionMs, playing } = player;
+    const { positionMs } = status.state;
+    const { playing } = player;
     const isOurs = await this.#stopInPlace();
     // Nobody listens to a paused track: it is loaded anew when it is to go on.
     if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs);
@@ -92,7 +93,7 @@ export class PlaybackFailures {
     log.warning(`Buffer starved during playback: ${track.title}`);
     player.playing.hasStarved = true;
     streams.invalidateResolvedStream(track);
-    const { positionMs } = player;
+    const { positionMs } = status.state;
     await queuePlayer.settle(track, positionMs, await player.retry(track, positionMs));
   }
 
@@ -113,7 +114,8 @@ export class PlaybackFailures {
   /** A back end that stops is back at zero; playback is to go on from here. False when somebody took over meanwhile. */
   async #stopInPlace(): Promise<boolean> {
     const { audio, player, queue, status } = this.#options;
-    const { positionMs, requestId } = player;
+    const { requestId } = player;
+    const { positionMs } = status.state;
     const { currentPositionMs } = queue;
     await audio.stop().catch((error) => log.error('Failed to stop player after error', error));
     if (requestId !== player.requestId) return false;

@@ -38,6 +38,8 @@ export class SimulatedAudioService implements QorAudioService {
 
   /** Every address that began to play, in order. */
   readonly played: string[] = [];
+  /** Those among them that followed the one before without a gap. */
+  readonly followed: string[] = [];
   readonly #clock: Clock;
   readonly #media: (location: string) => SimulatedMedium;
   #medium: SimulatedMedium | null = null;
@@ -202,6 +204,7 @@ export class SimulatedAudioService implements QorAudioService {
     this.#next = null;
     if (next) {
       const location = next.type === 'local' ? next.path : next.url;
+      this.followed.push(location);
       this.#begin(location, this.#media(location));
       this.advancedToNext.emit(next);
     } else {

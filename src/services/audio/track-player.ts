@@ -101,9 +101,9 @@ export class TrackPlayer {
     return this.#session.currentRequestId;
   }
 
-  /** Where playback stands, or where it is about to go on. */
-  get positionMs(): number {
-    return this.#gate.pendingPositionMs ?? this.#options.status.state.positionMs;
+  /** The back end's position means something: it does not load, and no seek is still to come. */
+  get isSettled(): boolean {
+    return !this.isLoading && this.#gate.pendingPositionMs === null;
   }
 
   /** What plays is not the queue's current track. */
@@ -186,6 +186,8 @@ export class TrackPlayer {
     const { status, queue, onChange } = this.#options;
     status.showTrack(track);
     const loading = request();
+    // Where it will go on; another try starts from there too.
+    status.change({ positionMs });
     onChange();
     const result = await loading;
     const { requestId } = result;
@@ -197,8 +199,7 @@ export class TrackPlayer {
       this.#show(result.track, result.streamResult);
     } else {
       this.#gate.abandon('playback loading state reset');
-      // Another try goes on from there.
-      status.change({ isLoading: false, positionMs });
+      status.change({ isLoading: false });
       status.publishPlayback();
       onChange();
     }
@@ -206,9 +207,10 @@ export class TrackPlayer {
   }
 
   #show(track: Track, streamResult: AudioStreamResult | null): void {
-    const { status, onChange, onLoaded } = this.#options;
+    const { audio, status, onChange, onLoaded } = this.#options;
     status.showTrack(track);
     status.change({ isLoading: false, ...streamDetails(streamResult) });
+    if (this.isSettled) status.change({ positionMs: audio.positionMs });
     onChange();
     const isNew = !this.#playing.hasBegun;
     this.#playing.hasBegun = true;

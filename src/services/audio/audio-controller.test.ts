@@ -1,0 +1,274 @@
+import { expect, it } from 'vitest';
+import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../host/test-player';
+import { Playlist } from '../../data/models/playlist';
+
+const titleOf = ({ state }: TestPlayer) => state.playingTrack?.title;
+
+it('plays the queue to its end without a gap and remembers each play once', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('abc');
+  expect(player.state).toMatchObject({ isPlaying: true, isLoading: false, playingTrack: { title: 'a' } });
+  await player.until(() => player.played === 'abc' && !player.state.isPlaying);
+  expect(player.audio.followed).toEqual(['b#1', 'c#1']);
+  expect(player.queue.currentIndex).toBe(2);
+  expect(await player.history()).toBe('abc');
+
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 0, playingTrack: { title: 'c' } });
+});
+
+it('comes back after a restart to where it was, silently', async () => {
+  const before = await openTestPlayer();
+  await before.playAll('abc', 1);
+  await before.clock.advance(7000);
+  const { positionMs } = before.state;
+  await before.controller.seekTo(positionMs);
+  before.controller.dispose();
+  await before.settings.update((settings) => {
+    settings.restartRewindSeconds = 2;
+  });
+
+  const player = await openTestPlayer({ library: before.library });
+  expect(player.state).toMatchObject({ isPlaying: false, isLoading: false, playingTrack: { title: 'b' } });
+  expect(player.state.positionMs).toBe(positionMs - 2000);
+  expect(player.queue).toMatchObject({ currentIndex: 1, canPlayNext: true, canPlayPrevious: true });
+  await player.controller.togglePlayPause();
+  await player.clock.advance(1000);
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: positionMs - 1000 });
+  expect(await player.history()).toBe('b');
+});
+
+it('plays a track that is pressed before the old one is back', async () => {
+  const before = await openTestPlayer();
+  await before.playAll('ab');
+  before.controller.dispose();
+  const isRestoring = new Promise<undefined>(() => {});
+  const player = await openTestPlayer({
+    library: before.library,
+    resolve: async (id) => (id === 'a' ? isRestoring : undefined),
+    waitsForRestore: false,
+  });
+  await player.finish(player.controller.playAt(1));
+  expect(player.played).toBe('b');
+});
+
+it('plays on from its place when there was no network at the start', async () => {
+  const before = await openTestPlayer();
+  await before.playAll('ab');
+  await before.clock.advance(5000);
+  await before.controller.seekTo(5000);
+  before.controller.dispose();
+  let isOnline = false;
+  const player = await openTestPlayer({
+    library: before.library,
+    resolve: async () => {
+      if (!isOnline) throw new Error('offline');
+      return undefined;
+    },
+  });
+  expect(player.state).toMatchObject({ positionMs: 5000, playingTrack: { title: 'a' } });
+  isOnline = true;
+  await player.finish(player.controller.togglePlayPause());
+  await player.clock.advance(1000);
+  expect(player.state.isPlaying).toBe(true);
+  expect(player.state.positionMs).toBeGreaterThan(5000);
+});
+
+it.each<[situation: string, setUp: (player: TestPlayer) => Promise<unknown>, next: string, previous: string]>([
+  ['in the middle', (player) => player.playAll('abc', 1), 'c', 'a'],
+  ['on the last track', (player) => player.playAll('abc', 2), 'c', 'b'],
+  [
+    'on the last track of a queue that repeats',
+    async (player) => {
+      await player.controller.setLoopMode('all');
+      await player.playAll('abc', 2);
+    },
+    'a',
+    'b',
+  ],
+  [
+    'on a track that repeats',
+    async (player) => {
+      await player.controller.setLoopMode('one');
+      await player.playAll('abc', 1);
+    },
+    'c',
+    'a',
+  ],
+  [
+    'after a few seconds',
+    async (player) => {
+      await player.playAll('abc', 1);
+      await player.clock.advance(4500);
+    },
+    'c',
+    'b',
+  ],
+  [
+    'outside the queue',
+    async (player) => {
+      await player.playAll('abc', 1);
+      await player.finish(player.controller.playTemporary(testTrack('x')));
+    },
+    'b',
+    'b',
+  ],
+])('goes on and back %s', async (_, setUp, next, previous) => {
+  for (const [command, title] of [
+    ['next', next],
+    ['previous', previous],
+  ] as const) {
+    const player = await openTestPlayer();
+    await setUp(player);
+    await player.finish(player.controller[command]());
+    expect(titleOf(player)).toBe(title);
+    expect(player.state.isPlaying).toBe(true);
+  }
+});
+
+it('repeats one track until told otherwise', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.controller.setLoopMode('one');
+  await player.until(() => player.played === 'aaa');
+  await player.controller.setLoopMode('none');
+  await player.until(() => titleOf(player) === 'b');
+});
+
+it('returns from a track in between to where the queue was', async () => {
+  const player = await openTestPlayer({ media: () => ({ durationMs: 60_000 }) });
+  await player.playAll('abcd', 2);
+  await player.clock.advance(30_000);
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.clock.advance(5000);
+  await player.finish(player.controller.playTemporary(testTrack('y')));
+  expect(player.queue.upcomingTracks.map(({ title }) => title)).toEqual(['c', 'd']);
+  // The queue may change meanwhile.
+  await player.controller.removeFromQueue(0);
+  await player.until(() => titleOf(player) === 'c' && !player.state.isLoading);
+  expect(player.state.isPlaying).toBe(true);
+  expect(Math.round(player.state.positionMs / 1000)).toBe(20);
+  expect(await player.history()).toBe('cxy');
+});
+
+it('leaves a paused queue paused', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.controller.pause();
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.until(() => titleOf(player) === 'a' && !player.state.isLoading);
+  await player.clock.advance(1000);
+  expect(player.state.isPlaying).toBe(false);
+});
+
+it('plays only what was asked for last', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('abcdef');
+  const commands = [player.controller.next(), player.controller.next(), player.controller.playAt(4)];
+  await player.finish(Promise.all(commands));
+  await player.clock.advance(1000);
+  expect(player.played).toBe('ae');
+  expect(player.state).toMatchObject({ isPlaying: true, isLoading: false });
+  expect(await player.history()).toBe('ae');
+});
+
+it('starts nothing by itself after pause or stop', async () => {
+  for (const command of ['pause', 'stop'] as const) {
+    const player = await openTestPlayer();
+    await player.playAll('ab');
+    const next = player.controller.next();
+    await player.controller[command]();
+    await player.finish(next);
+    await player.clock.advance(5000);
+    expect(player.state).toMatchObject({ isPlaying: false, isLoading: false });
+    await player.finish(player.controller.play());
+    expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'b' } });
+  }
+});
+
+it('applies a seek of the moments before a track plays', async () => {
+  const player = await openTestPlayer({ media: () => ({ durationMs: 100_000 }) });
+  await player.controller.addAllToQueue(testTracks('ab'));
+  const playing = player.controller.playAt(0);
+  void player.controller.seekTo(20_000);
+  const seek = player.controller.seekTo(50_000);
+  await player.finish(Promise.all([playing, seek]));
+  expect(player.state.positionMs).toBe(50_000);
+});
+
+it('follows a queue that changes while a track plays', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('abc');
+  await player.clock.advance(2000);
+  await player.controller.addNext(testTrack('x'));
+  await player.until(() => player.played === 'axb');
+  expect(player.audio.followed).toEqual(['x#1', 'b#1']);
+});
+
+it('plays on when the queue is cleared, and then goes on with the new one', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('abc', 1);
+  await player.controller.clearQueue();
+  await player.clock.advance(1000);
+  expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'b' } });
+  expect(player.queue).toMatchObject({ canPlayNext: false, canPlayPrevious: false });
+  await player.controller.addAllToQueue(testTracks('xy'));
+  await player.until(() => player.played === 'bxy');
+});
+
+it('leaves the back end to the radio until music is asked for', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.clock.advance(3000);
+  let isRadioPlaying = true;
+  player.controller.isRadioPlaybackActive = () => isRadioPlaying;
+  player.controller.onBeforePlayback = async () => {
+    isRadioPlaying = false;
+  };
+  const { positionMs } = player.state;
+  await player.controller.pause();
+  void player.audio.playUrl('station');
+  await player.clock.advance(12_000);
+  expect(player.played).toBe('astation');
+  expect(player.state).toMatchObject({ positionMs, playingTrack: { title: 'a' } });
+
+  await player.finish(player.controller.returnFromRadio(positionMs, 0));
+  expect(isRadioPlaying).toBe(false);
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
+});
+
+it('grows a Mix before it ends, and keeps it a Mix after a track in between', async () => {
+  const pages = ['cd', 'efghijklmnop'];
+  const player = await openTestPlayer({
+    fetchMixTracks: async () => ({ title: 'Mix', tracks: testTracks(pages.shift() ?? '') }),
+  });
+  await player.controller.toggleShuffle();
+  await player.finish(player.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('abc')));
+  expect(player.queue).toMatchObject({ isMixMode: true, mixTitle: 'My Mix', isShuffleEnabled: false });
+  expect(await player.controller.addToQueue(testTrack('x'))).toBe(false);
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.until(() => player.played.startsWith('axabcdef'));
+  expect(player.queue.queue.map(({ title }) => title).join('')).toBe('abcdefghijklmnop');
+});
+
+it('drops a Mix that arrives after something else was chosen', async () => {
+  let deliver = () => {};
+  const page = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  const player = await openTestPlayer({
+    fetchMixTracks: async () => {
+      await page;
+      return { title: 'Mix', tracks: testTracks('xyz') };
+    },
+  });
+  await player.playAll('ab');
+  const playlist = new Playlist({ name: 'My Mix', mixPlaylistId: 'RDx', mixSeedVideoId: 'x' });
+  const mix = player.controller.startMixFromPlaylist(playlist);
+  await player.clock.advance(0);
+  await player.finish(player.controller.playAt(1));
+  deliver();
+  await mix;
+  await player.clock.advance(1000);
+  expect([player.played, player.queue.isMixMode]).toEqual(['ab', false]);
+});
