@@ -1,11 +1,22 @@
 import { LibraryInvalidationCoordinator } from '../../services/library/library-invalidation-coordinator';
-import { provider } from '../../state/provider';
+import { provider, providerFamily } from '../../state/provider';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
+
+// Whoever shows the tracks or the cover of a playlist watches these: they are made anew when that has changed.
+
+export const playlistTracksChangeProvider = providerFamily('playlistTracksChange', (_ref, _playlistId: number) => ({}));
+export const playlistCoverChangeProvider = providerFamily('playlistCoverChange', (_ref, _playlistId: number) => ({}));
+export const anyPlaylistCoverChangeProvider = provider('anyPlaylistCoverChange', () => ({}));
 
 export const libraryInvalidationCoordinatorProvider = provider(
   'libraryInvalidationCoordinator',
   (ref) =>
     new LibraryInvalidationCoordinator({
+      invalidatePlaylistDetail: (id) => ref.invalidate(playlistTracksChangeProvider(id)),
+      invalidatePlaylistCover(id) {
+        ref.invalidate(playlistCoverChangeProvider(id));
+        ref.invalidate(anyPlaylistCoverChangeProvider);
+      },
       clearFileExistsCache: () => ref.read(fileExistsCacheProvider.notifier).clearAll(),
     }),
 );

@@ -5,16 +5,11 @@ import { LibraryInvalidationCoordinator } from './library-invalidation-coordinat
 function openCoordinator() {
   const calls: string[] = [];
   const coordinator = new LibraryInvalidationCoordinator({
-    invalidateAllPlaylists: () => calls.push('all'),
     invalidatePlaylistDetail: (id) => calls.push(`detail ${id}`),
     invalidatePlaylistCover: (id) => calls.push(`cover ${id}`),
     invalidateDownloadedCategories: () => calls.push('categories'),
     invalidateDownloadedCategoryTracks: (folder) => calls.push(`folder ${folder}`),
     clearFileExistsCache: () => calls.push('files'),
-    refreshPlaylistDetailIfLoaded: async (id) => {
-      calls.push(`refresh ${id}`);
-      if (id === 3) throw new Error('gone');
-    },
   });
   return { coordinator, calls };
 }
@@ -23,9 +18,8 @@ it.each<[change: string, apply: (coordinator: LibraryInvalidationCoordinator) =>
   [
     'playlists changed',
     (coordinator) => coordinator.playlistsChanged([3, 3, 5]),
-    ['all', 'detail 3', 'cover 3', 'detail 5', 'cover 5'],
+    ['detail 3', 'cover 3', 'detail 5', 'cover 5'],
   ],
-  ['a playlist was made elsewhere', (coordinator) => coordinator.playlistsChanged([]), ['all']],
   [
     'a track of a playlist learned its artist',
     (coordinator) =>
@@ -41,7 +35,7 @@ it.each<[change: string, apply: (coordinator: LibraryInvalidationCoordinator) =>
         savePaths: ['/music/Mine/song/P01.m4a', '/music/Mine/song/P02.m4a', 'D:\\music\\Yours\\song\\audio.m4a'],
         affectedPlaylistIds: [3],
       }),
-    ['files', 'categories', 'folder /music/Mine', 'folder D:\\music\\Yours', 'refresh 3', 'cover 3'],
+    ['files', 'categories', 'folder /music/Mine', 'folder D:\\music\\Yours', 'detail 3', 'cover 3'],
   ],
   [
     'files were found missing',
@@ -51,7 +45,7 @@ it.each<[change: string, apply: (coordinator: LibraryInvalidationCoordinator) =>
         fileExistsChanged: false,
         includeDownloadedCategories: false,
       }),
-    ['refresh 5', 'cover 5'],
+    ['detail 5', 'cover 5'],
   ],
 ])('refreshes what shows it when %s', (_, apply, expected) => {
   const { coordinator, calls } = openCoordinator();

@@ -1,26 +1,22 @@
-import { Logger } from '../../core/logging/logger';
 import type { PlaylistMutationResult } from '../../data/repositories/playlist-mutation-result';
 
-const log = new Logger('LibraryInvalidation');
-
-/** The views that show what the library holds. Those that are not there need no news. */
+/**
+ * The views that show what the library holds. Those that are not there need no news, and neither does the list of
+ * all playlists, which follows the database.
+ */
 export interface LibraryViews {
-  invalidateAllPlaylists(): void;
+  /** An open playlist keeps the number of rows that it shows. */
   invalidatePlaylistDetail(playlistId: number): void;
   /** With the map of all covers. */
   invalidatePlaylistCover(playlistId: number): void;
   invalidateDownloadedCategories(): void;
   invalidateDownloadedCategoryTracks(folder: string): void;
   clearFileExistsCache(): void;
-  /** Keeps the number of rows that an open playlist shows, and opens none. */
-  refreshPlaylistDetailIfLoaded(playlistId: number): Promise<void>;
 }
 
 export interface PlaylistsChange {
   readonly tracksChanged?: boolean;
   readonly coverChanged?: boolean;
-  /** The list of all playlists too. */
-  readonly includeAll?: boolean;
 }
 
 export interface DownloadStateChange {
@@ -40,19 +36,11 @@ export class LibraryInvalidationCoordinator {
     this.#views = views;
   }
 
-  playlistsChanged(
-    ids: readonly number[],
-    { tracksChanged = true, coverChanged = true, includeAll = true }: PlaylistsChange = {},
-  ): void {
-    if (includeAll) this.#views.invalidateAllPlaylists?.();
+  playlistsChanged(ids: readonly number[], { tracksChanged = true, coverChanged = true }: PlaylistsChange = {}): void {
     for (const id of new Set(ids)) {
       if (tracksChanged) this.#views.invalidatePlaylistDetail?.(id);
       if (coverChanged) this.#views.invalidatePlaylistCover?.(id);
     }
-  }
-
-  playlistChanged(id: number, { tracksChanged, includeAll }: Omit<PlaylistsChange, 'coverChanged'> = {}): void {
-    this.playlistsChanged([id], { tracksChanged, includeAll });
   }
 
   playlistMutationCompleted(result: PlaylistMutationResult): void {
@@ -60,7 +48,6 @@ export class LibraryInvalidationCoordinator {
     this.playlistsChanged([result.playlistId, ...result.affectedPlaylistIds], {
       tracksChanged: trackListChanged || updatedTrackIds.length > 0,
       coverChanged,
-      includeAll: trackListChanged || coverChanged,
     });
   }
 
@@ -75,20 +62,7 @@ export class LibraryInvalidationCoordinator {
     if (includeDownloadedCategories) this.#views.invalidateDownloadedCategories?.();
     const folders = [...categoryPaths, ...savePaths.map(categoryFolderOf)];
     for (const folder of new Set(folders)) this.#views.invalidateDownloadedCategoryTracks?.(folder);
-    void this.refreshLoadedPlaylistDetails(affectedPlaylistIds, 'downloads');
-    this.playlistsChanged(affectedPlaylistIds, { tracksChanged: false, includeAll: false });
-  }
-
-  /** Resolves when all open ones are up to date. Failures are logged: what was shown stays. */
-  async refreshLoadedPlaylistDetails(ids: readonly number[], reason: string): Promise<void> {
-    const refreshes = [...new Set(ids)].map(async (id) => {
-      try {
-        await this.#views.refreshPlaylistDetailIfLoaded?.(id);
-      } catch (error) {
-        log.error(`Failed to refresh loaded playlist detail after ${reason}: ${id}`, error);
-      }
-    });
-    await Promise.all(refreshes);
+    this.playlistsChanged(affectedPlaylistIds);
   }
 }
 

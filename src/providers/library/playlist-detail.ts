@@ -1,0 +1,185 @@
+import { failureMessage } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import type { Playlist } from '../../data/models/playlist';
+import type { Track } from '../../data/models/track';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { t } from '../../i18n/texts';
+import { playlistServiceProvider } from '../../services/library/playlist-service';
+import { Notifier } from '../../state/notifier';
+import { notifierFamily } from '../../state/provider';
+import { libraryInvalidationCoordinatorProvider, playlistTracksChangeProvider } from './library-invalidation';
+
+const log = new Logger('Playlist');
+
+const PAGE_SIZE = 100;
+
+export interface PlaylistDetailState {
+  readonly playlist: Playlist | null;
+  /** Those that are loaded; of a Mix, what the service gave. */
+  readonly tracks: readonly Track[];
+  /** Where in the playlist loading goes on; null when everything is there. */
+  readonly nextOffset: number | null;
+  readonly totalTrackCount: number;
+  readonly isLoading: boolean;
+  readonly isLoadingMore: boolean;
+  /** Why the latest wish failed, in words for the person. */
+  readonly error: string | null;
+}
+
+const initialState: PlaylistDetailState = {
+  playlist: null,
+  tracks: [],
+  nextOffset: null,
+  totalTrackCount: 0,
+  isLoading: true,
+  isLoadingMore: false,
+  error: null,
+};
+
+export const playlistDetailProvider = notifierFamily(
+  'playlistDetail',
+  (playlistId: number) => new PlaylistDetailNotifier(playlistId),
+);
+
+export function totalDurationMs({ tracks }: PlaylistDetailState): number {
+  return tracks.reduce((sum, { durationMs }) => sum + (durationMs ?? 0), 0);
+}
+
+/** One playlist, whose tracks are loaded a page at a time. */
+export class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
+  readonly #playlistId: number;
+  #latestLoad = 0;
+
+  constructor(playlistId: number) {
+    super();
+    this.#playlistId = playlistId;
+  }
+
+  protected build(): PlaylistDetailState {
+    this.ref.watch(playlistServiceProvider);
+    this.ref.listen(playlistTracksChangeProvider(this.#playlistId), () => void this.loadPlaylist());
+    queueMicrotask(() => void this.loadPlaylist());
+    return initialState;
+  }
+
+  /** Reads the playlist with as many tracks as are shown, which stay until the new ones are there. */
+  async loadPlaylist(): Promise<void> {
+    const isLatest = this.#beginLoad();
+    const { nextOffset, totalTrackCount } = this.state;
+    this.state = { ...this.state, isLoading: true, isLoadingMore: false, error: null };
+    try {
+      const limit = Math.max(nextOffset ?? totalTrackCount, PAGE_SIZE);
+      const found = await this.#service.getPlaylistWithTracks(this.#playlistId, { limit });
+      if (!isLatest()) return;
+      if (!found) {
+        this.state = { ...initialState, isLoading: false, error: t.importSource.playlistNotFound };
+      } else if (found.playlist.isMix) {
+        await this.#loadMix(found.playlist, isLatest);
+      } else {
+        const { playlist, nextOffset } = found;
+        const tracks = keepUnchanged(this.state.tracks, found.tracks);
+        this.state = {
+          ...initialState,
+          playlist,
+          tracks,
+          nextOffset,
+          totalTrackCount: playlist.trackCount,
+          isLoading: false,
+        };
+      }
+    } catch (error) {
+      if (isLatest()) this.#fail('loadPlaylist failed', error);
+    }
+  }
+
+  async loadMore(): Promise<void> {
+    const { nextOffset, isLoading, isLoadingMore } = this.state;
+    if (nextOffset === null || isLoading || isLoadingMore) return;
+    const isLatest = this.#beginLoad();
+    this.state = { ...this.state, isLoadingMore: true, error: null };
+    try {
+      const range = { offset: nextOffset, limit: PAGE_SIZE };
+      const found = await this.#service.getPlaylistWithTracks(this.#playlistId, range);
+      if (!isLatest()) return;
+      const tracks = [...this.state.tracks, ...(found?.tracks ?? [])];
+      this.state = { ...this.state, tracks, nextOffset: found?.nextOffset ?? null, isLoadingMore: false };
+    } catch (error) {
+      if (isLatest()) this.#fail('loadMore failed', error);
+    }
+  }
+
+  /** To play or queue all of them; what is shown stays as it is. */
+  async getAllTracks(): Promise<readonly Track[]> {
+    if (this.state.nextOffset === null) return this.state.tracks;
+    const found = await this.#service.getPlaylistWithTracks(this.#playlistId);
+    return found?.tracks ?? this.state.tracks;
+  }
+
+  /** They leave the list at once, and come back when that fails. False then, with the reason in `error`. */
+  async removeTracks(trackIds: readonly number[]): Promise<boolean> {
+    if (trackIds.length === 0) return true;
+    this.#hide(new Set(trackIds));
+    try {
+      const result = await this.#service.removeTracksFromPlaylist(this.#playlistId, trackIds);
+      this.ref.read(libraryInvalidationCoordinatorProvider).playlistMutationCompleted(result);
+      return true;
+    } catch (error) {
+      await this.loadPlaylist();
+      this.#fail('removeTracks failed', error);
+      return false;
+    }
+  }
+
+  get #service() {
+    return this.ref.read(playlistServiceProvider);
+  }
+
+  /** What an older load still brings is dropped. */
+  #beginLoad(): () => boolean {
+    this.#latestLoad += 1;
+    const load = this.#latestLoad;
+    return () => load === this.#latestLoad;
+  }
+
+  #hide(trackIds: ReadonlySet<number>): void {
+    const { tracks, nextOffset, totalTrackCount } = this.state;
+    const kept = tracks.filter(({ id }) => !trackIds.has(id));
+    const hidden = tracks.length - kept.length;
+    this.state = {
+      ...this.state,
+      tracks: kept,
+      nextOffset: nextOffset === null ? null : nextOffset - hidden,
+      totalTrackCount: totalTrackCount - hidden,
+    };
+  }
+
+  /** A Mix is not stored: YouTube makes it anew each time. */
+  async #loadMix(playlist: Playlist, isLatest: () => boolean): Promise<void> {
+    this.state = { ...initialState, playlist };
+    const show = (change: Partial<PlaylistDetailState>) => {
+      if (isLatest()) this.state = { ...this.state, ...change, isLoading: false };
+    };
+    const { mixPlaylistId, mixSeedVideoId } = playlist;
+    if (mixPlaylistId === null || mixSeedVideoId === null) return show({ error: t.importSource.mixMissingInfo });
+    try {
+      const source = this.ref.read(sourceManagerProvider).dynamicPlaylistSource;
+      const mix = await source?.fetchMixTracks({ playlistId: mixPlaylistId, currentVideoId: mixSeedVideoId });
+      show({ tracks: mix?.tracks ?? [] });
+    } catch (error) {
+      show({ error: `${t.importSource.mixLoadFailed}: ${failureMessage(log, 'loadMixTracks failed', error)}` });
+    }
+  }
+
+  #fail(action: string, error: unknown): void {
+    this.state = { ...this.state, isLoading: false, isLoadingMore: false, error: failureMessage(log, action, error) };
+  }
+}
+
+/** A track that was not stored anew stays the same object, so that only the others are drawn again. */
+function keepUnchanged(before: readonly Track[], now: readonly Track[]): readonly Track[] {
+  const known = new Map(before.map((track) => [track.id, track]));
+  return now.map((track) => {
+    const same = known.get(track.id);
+    return same && same.updatedAt?.getTime() === track.updatedAt?.getTime() ? same : track;
+  });
+}
