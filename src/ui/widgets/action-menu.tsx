@@ -9,6 +9,7 @@ import {
   ListItemText,
   Menu,
   MenuItem,
+  MenuList,
   type PopoverProps,
   Tooltip,
 } from '@mui/material';
@@ -146,9 +147,7 @@ function PopupMenu<Id extends string>({
 function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id> & { title: string | undefined }) {
   return (
     <BottomSheet {...dialog} close={() => dialog.close()} {...(title ? { title } : {})}>
-      <Box role="menu" sx={{ py: 1 }}>
-        {menuItems(actions, dialog.close)}
-      </Box>
+      <MenuList autoFocus>{menuItems(actions, dialog.close)}</MenuList>
     </BottomSheet>
   );
 }

@@ -4,6 +4,7 @@ import { Box, Divider, Drawer, IconButton, Tooltip, Typography } from '@mui/mate
 import type { ReactNode } from 'react';
 import { useTexts } from '../../i18n/use-texts';
 import { useBackCloses } from '../navigation/overlays';
+import { PARTLY_OPEN, useSheetDrag } from './use-sheet-drag';
 
 export interface BottomSheetProps {
   readonly isOpen: boolean;
@@ -22,6 +23,7 @@ export interface BottomSheetProps {
 export function BottomSheet({ isOpen, close, onExited, title, Icon, mode = 'fitContent', children }: BottomSheetProps) {
   const t = useTexts();
   useBackCloses(isOpen, close);
+  const sheet = useSheetDrag(mode, close);
   return (
     <Drawer
       anchor="bottom"
@@ -30,45 +32,51 @@ export function BottomSheet({ isOpen, close, onExited, title, Icon, mode = 'fitC
       slotProps={{
         transition: { onExited },
         paper: {
+          role: 'dialog',
           'aria-label': title,
-          sx: {
-            maxHeight: 'clamp(40dvh, 800px, 95dvh)',
-            height: mode === 'snap' ? '60dvh' : 'auto',
-            width: 1,
-            maxWidth: 640,
-            mx: 'auto',
-            borderRadius: '20px 20px 0 0',
-          },
+          sx: { width: 1, maxWidth: 640, mx: 'auto', overflow: 'hidden', borderRadius: '20px 20px 0 0' },
         },
       }}
     >
-      <Box sx={{ width: 32, height: 4, mx: 'auto', mt: 1.5, mb: 1, borderRadius: '2px', bgcolor: 'outlineVariant' }} />
-      {title && (
-        <>
-          <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 2.5, pr: 1, pb: 0.5 }}>
-            {Icon && <Icon color="primary" sx={{ fontSize: 20 }} />}
-            <Typography variant="subtitle1" component="h2" noWrap sx={{ flex: 1, fontWeight: 600 }}>
-              {title}
-            </Typography>
-            <Tooltip title={t.general.close}>
-              <IconButton aria-label={t.general.close} onClick={close}>
-                <CloseIcon />
-              </IconButton>
-            </Tooltip>
-          </Box>
-          <Divider />
-        </>
-      )}
       <Box
+        ref={sheet}
         sx={{
-          flex: 1,
-          minHeight: 0,
-          overflowY: 'auto',
-          overscrollBehavior: 'contain',
-          pb: 'env(safe-area-inset-bottom)',
+          display: 'flex',
+          flexDirection: 'column',
+          height: mode === 'snap' ? `${PARTLY_OPEN * 100}dvh` : 'auto',
+          maxHeight: 'clamp(40dvh, 800px, 95dvh)',
         }}
       >
-        {children}
+        <Box data-sheet-handle sx={{ flexShrink: 0, cursor: 'grab', userSelect: 'none' }}>
+          <Box
+            sx={{ width: 40, height: 4, mx: 'auto', mt: 1.5, mb: 1, borderRadius: '2px', bgcolor: 'outlineVariant' }}
+          />
+          {title && (
+            <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 2.5, pr: 1, pb: 0.5 }}>
+              {Icon && <Icon color="primary" sx={{ fontSize: 20 }} />}
+              <Typography variant="subtitle1" component="h2" noWrap sx={{ flex: 1, fontWeight: 600 }}>
+                {title}
+              </Typography>
+              <Tooltip title={t.general.close}>
+                <IconButton aria-label={t.general.close} onClick={close}>
+                  <CloseIcon />
+                </IconButton>
+              </Tooltip>
+            </Box>
+          )}
+        </Box>
+        {title && <Divider />}
+        <Box
+          sx={{
+            flex: 1,
+            minHeight: 0,
+            overflowY: 'auto',
+            overscrollBehavior: 'contain',
+            pb: 'env(safe-area-inset-bottom)',
+          }}
+        >
+          {children}
+        </Box>
       </Box>
     </Drawer>
   );

@@ -3,6 +3,7 @@ import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useM
 const HOLD_MS = 500;
 /** A finger never rests quite still. */
 const MAXIMUM_MOVE = 10;
+const CLICK_FOLLOWS_WITHIN_MS = 100;
 
 export interface LongPressActions {
   /** Held for half a second: by finger, by mouse, or with the space bar. */
@@ -20,30 +21,19 @@ export function useLongPress({ onLongPress, onContextMenu }: LongPressActions) {
   useEffect(() => () => press.end(), [press]);
   return {
     onPointerDown(event: PointerEvent) {
-      press.isByTouch = event.pointerType !== 'mouse';
+      press.isByHand = event.pointerType !== 'mouse';
       if (event.isPrimary && event.button === 0) press.begin(event, onLongPress);
     },
     onPointerMove: (event: PointerEvent) => press.move(event),
     onPointerUp: () => press.end(),
     onPointerCancel: () => press.end(),
-    onClickCapture(event: MouseEvent) {
-      if (!press.wasLong) return;
-      press.wasLong = false;
-      event.preventDefault();
-      event.stopPropagation();
-    },
     onKeyDown(event: KeyboardEvent) {
-      press.isByTouch = false;
+      press.isByHand = false;
       if (event.key === ' ' && !event.repeat) press.begin({ clientX: 0, clientY: 0 }, onLongPress);
     },
-    onKeyUp(event: KeyboardEvent) {
-      if (event.key !== ' ') return;
-      press.end();
-      if (press.wasLong) event.preventDefault();
-      press.wasLong = false;
-    },
+    onKeyUp: () => press.end(),
     onContextMenu(event: MouseEvent) {
-      if (press.isByTouch) event.preventDefault();
+      if (press.isByHand) event.preventDefault();
       else onContextMenu?.(event);
     },
   };
@@ -55,19 +45,17 @@ interface Place {
 }
 
 class Press {
-  isByTouch = false;
-  /** Until the click that follows it. */
-  wasLong = false;
+  /** By a finger or a pen, which have no second button. */
+  isByHand = false;
   #start: Place = { clientX: 0, clientY: 0 };
   #timer: ReturnType<typeof setTimeout> | undefined;
 
   begin(place: Place, onLong: (() => void) | undefined): void {
     this.end();
-    this.wasLong = false;
     this.#start = place;
     if (!onLong) return;
     this.#timer = setTimeout(() => {
-      this.wasLong = true;
+      ignoreRelease();
       onLong();
     }, HOLD_MS);
   }
@@ -79,4 +67,18 @@ class Press {
   end(): void {
     clearTimeout(this.#timer);
   }
+}
+
+/** The release is no click: neither on what was pressed, nor on the sheet that lies there by now. */
+function ignoreRelease(): void {
+  const abort = new AbortController();
+  const options = { capture: true, signal: abort.signal };
+  const ignore = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  const end = () => setTimeout(() => abort.abort(), CLICK_FOLLOWS_WITHIN_MS);
+  window.addEventListener('click', ignore, options);
+  window.addEventListener('keyup', ignore, options);
+  for (const release of ['pointerup', 'pointercancel', 'keyup']) window.addEventListener(release, end, options);
 }

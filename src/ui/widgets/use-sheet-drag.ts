@@ -1,0 +1,123 @@
+import { useCallback, useEffectEvent } from 'react';
+
+/** Pixels in a millisecond from which a movement counts as a throw. */
+const THROW = 0.5;
+/** Pixels after which it is clear what a finger wants. */
+const SLACK = 6;
+
+export const PARTLY_OPEN = 0.6;
+
+/** Where a sheet comes to rest when it is let go: at the next stop of a throw, else at the nearest. */
+export function stopAfter(height: number, speed: number, stops: readonly number[]): number {
+  const ahead = stops.filter((stop) => (speed > 0 ? stop > height : stop < height));
+  const reachable = Math.abs(speed) > THROW && ahead.length > 0 ? ahead : stops;
+  return reachable.reduce((a, b) => (Math.abs(b - height) < Math.abs(a - height) ? b : a));
+}
+
+/**
+ * A ref for a sheet at the window's lower edge. It follows whoever holds its `data-sheet-handle`, and a finger
+ * anywhere on it, unless what lies under the finger can scroll that way. Drawn down, it closes.
+ */
+export function useSheetDrag(mode: 'snap' | 'fitContent', close: () => void): (sheet: HTMLElement) => () => void {
+  const closeNow = useEffectEvent(close);
+  return useCallback((sheet) => followHand(sheet, mode === 'snap', () => closeNow()), [mode]);
+}
+
+interface Hold {
+  readonly startY: number;
+  readonly startHeight: number;
+  readonly target: Element;
+  isDrawing: boolean;
+  lastY: number;
+  lastTime: number;
+  /** Upwards, in pixels a millisecond. */
+  speed: number;
+}
+
+function followHand(sheet: HTMLElement, canGrow: boolean, close: () => void): () => void {
+  const abort = new AbortController();
+  const { signal } = abort;
+  let hold: Hold | undefined;
+  let restingHeight = 0;
+
+  const begin = (y: number, time: number, target: EventTarget | null) => {
+    if (!(target instanceof Element)) return;
+    const startHeight = sheet.offsetHeight;
+    restingHeight ||= startHeight;
+    hold = { startY: y, startHeight, target, isDrawing: false, lastY: y, lastTime: time, speed: 0 };
+  };
+  const fullHeight = () => (canGrow ? Number.parseFloat(getComputedStyle(sheet).maxHeight) : restingHeight);
+
+  /** True when the sheet takes the movement for itself. */
+  const move = (y: number, time: number): boolean => {
+    if (!hold) return false;
+    const way = hold.startY - y;
+    if (!hold.isDrawing) {
+      if (Math.abs(way) < SLACK) return false;
+      const isOurs = way > 0 ? hold.startHeight < fullHeight() - 1 : !isScrolled(hold.target, sheet);
+      if (!isOurs) hold = undefined;
+      if (!hold) return false;
+      hold.isDrawing = true;
+      sheet.style.transition = 'none';
+    }
+    hold.speed = (hold.lastY - y) / Math.max(1, time - hold.lastTime);
+    hold.lastY = y;
+    hold.lastTime = time;
+    sheet.style.height = `${Math.min(hold.startHeight + way, fullHeight())}px`;
+    return true;
+  };
+
+  const end = () => {
+    const isDrawn = hold?.isDrawing;
+    const speed = hold?.speed ?? 0;
+    hold = undefined;
+    if (!isDrawn) return;
+    const partly = canGrow ? [Math.min(PARTLY_OPEN * window.innerHeight, fullHeight())] : [];
+    const stop = stopAfter(sheet.offsetHeight, speed, [0, ...partly, fullHeight()]);
+    if (stop === 0) {
+      close();
+    } else {
+      sheet.style.transition = 'height 200ms ease-out';
+      sheet.style.height = `${stop}px`;
+    }
+  };
+
+  sheet.addEventListener(
+    'pointerdown',
+    ({ pointerType, button, clientY, timeStamp, target }) => {
+      const isOnHandle = target instanceof Element && target.closest('[data-sheet-handle]');
+      if (pointerType !== 'touch' && button === 0 && isOnHandle) begin(clientY, timeStamp, target);
+    },
+    { signal },
+  );
+  window.addEventListener(
+    'pointermove',
+    (event) => event.pointerType !== 'touch' && move(event.clientY, event.timeStamp),
+    { signal },
+  );
+  window.addEventListener('pointerup', (event) => event.pointerType !== 'touch' && end(), { signal });
+  sheet.addEventListener(
+    'touchstart',
+    ({ touches: [touch], timeStamp, target }) => touch && begin(touch.clientY, timeStamp, target),
+    { signal, passive: true },
+  );
+  sheet.addEventListener(
+    'touchmove',
+    (event) => {
+      const [touch] = event.touches;
+      if (touch && move(touch.clientY, event.timeStamp) && event.cancelable) event.preventDefault();
+    },
+    { signal, passive: false },
+  );
+  sheet.addEventListener('touchend', end, { signal });
+  sheet.addEventListener('touchcancel', end, { signal });
+  return () => abort.abort();
+}
+
+/** Whether anything between the touched element and the sheet has been scrolled down. */
+function isScrolled(from: Element, sheet: HTMLElement): boolean {
+  for (let element: Element | null = from; element && element !== sheet; element = element.parentElement) {
+    if (element.scrollTop > 0) return true;
+  }
+  return false;
+}
