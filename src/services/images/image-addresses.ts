@@ -1,4 +1,5 @@
 import { thumbnailUrls } from '../../core/images/thumbnail-urls';
+import { SourceHttpPolicy } from '../../data/sources/source-http-policy';
 import type { ImageRequest, Images } from '../../platform/images';
 import type { Media } from '../../platform/media';
 import { platformProvider } from '../../platform-provider';
@@ -31,7 +32,7 @@ export class ImageAddresses {
   find(source: ImageSource): Promise<string> {
     if ('path' in source) return this.#files.find(source.path, source.path);
     const urls = thumbnailUrls(source.url, source.size);
-    return this.#pictures.find(urls.join(), { urls });
+    return this.#pictures.find(urls.join(), { urls, headers: SourceHttpPolicy.imageHeadersForUrl(source.url) });
   }
 }
 

@@ -3,6 +3,7 @@ import { Box } from '@mui/material';
 import type { Track } from '../../data/models/track';
 import { ImagePlaceholder } from './image-placeholder';
 import { Picture } from './picture';
+import { useDownloadedImage } from './use-downloaded-image';
 
 export interface TrackCoverProps {
   readonly track: Track | null;
@@ -21,9 +22,11 @@ export function TrackCover({
   borderRadius = 0,
   showLoadingIndicator = true,
 }: TrackCoverProps) {
+  const localPath = useDownloadedImage(track, 'cover.jpg');
   return (
     <Box sx={{ width: 1, aspectRatio, overflow: 'hidden', borderRadius, bgcolor: 'surfaceContainer' }}>
       <Picture
+        localPath={localPath}
         networkUrl={imageUrl ?? track?.thumbnailUrl}
         targetSize={1280}
         placeholder={<ImagePlaceholder Icon={MusicNoteIcon} />}

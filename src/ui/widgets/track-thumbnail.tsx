@@ -5,6 +5,7 @@ import { RADIUS } from '../theme/layout';
 import { ImagePlaceholder } from './image-placeholder';
 import { NowPlayingCoverOverlay } from './now-playing-indicator';
 import { Picture } from './picture';
+import { useDownloadedImage } from './use-downloaded-image';
 
 export interface TrackThumbnailProps {
   readonly track: Track;
@@ -16,6 +17,7 @@ export interface TrackThumbnailProps {
 
 /** The square cover in a row of a list. */
 export function TrackThumbnail({ track, size = 48, isPlaying = false, borderRadius = RADIUS.sm }: TrackThumbnailProps) {
+  const localPath = useDownloadedImage(track, 'cover.jpg');
   return (
     <Box
       sx={{
@@ -29,6 +31,7 @@ export function TrackThumbnail({ track, size = 48, isPlaying = false, borderRadi
       }}
     >
       <Picture
+        localPath={localPath}
         networkUrl={track.thumbnailUrl}
         targetSize={160}
         placeholder={<ImagePlaceholder Icon={MusicNoteIcon} iconSize={size / 2} />}
