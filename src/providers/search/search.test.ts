@@ -1,0 +1,209 @@
+import { expect, it } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
+import { Track } from '../../data/models/track';
+import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
+import { TrackRepository } from '../../data/repositories/track-repository';
+import type { MusicSource, SearchResult } from '../../data/sources/capabilities';
+import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { SearchService, searchServiceProvider } from '../../services/search/search-service';
+import { Container, overrideWithValue } from '../../state/container';
+import { searchProvider } from './search';
+import { mixedOnlineTracks } from './search-state';
+
+interface Question {
+  readonly asked: string;
+  readonly resolve: (result: SearchResult) => void;
+  readonly reject: (error: Error) => void;
+}
+
+/** A service that answers when the test has it answer. */
+class SlowSource {
+  readonly questions: Question[] = [];
+
+  constructor(readonly sourceId: string) {}
+
+  search(query: string, page: number, _pageSize: number, order: string): Promise<SearchResult> {
+    return new Promise((resolve, reject) => {
+      this.questions.push({ asked: `${query}, page ${page}, ${order}`, resolve, reject });
+    });
+  }
+}
+
+/** "a b:5" is a track "a" and a track "b" that was played five times. */
+function tracks(sourceType: string, names: string): Track[] {
+  return names.split(' ').map((name) => {
+    const [title = '', viewCount] = name.split(':');
+    return new Track({ sourceType, sourceId: title, title, viewCount: viewCount ? Number(viewCount) : null });
+  });
+}
+
+async function openSearch({ others = [] }: { others?: readonly MusicSource[] } = {}) {
+  const { db } = await openTestDatabase();
+  const library = new TrackRepository(db);
+  await library.saveAll([...tracks('youtube', 'song1'), ...tracks('netease', 'song2')]);
+  const sources = {
+    bilibili: new SlowSource('bilibili'),
+    youtube: new SlowSource('youtube'),
+    netease: new SlowSource('netease'),
+  };
+  const manager = new SourceManager([...Object.values(sources), ...others]);
+  const container = new Container({
+    overrides: [
+      overrideWithValue(sourceManagerProvider, manager),
+      overrideWithValue(searchServiceProvider, new SearchService(manager, library, new SearchHistoryRepository(db))),
+    ],
+  });
+  const search = container.read(searchProvider.notifier);
+  /** Waits for all that the search does with the database, which takes one thing after the other. */
+  const settled = async () => {
+    await new Promise(setImmediate);
+    await Promise.all([db.writeTxn(async () => {}), library.count()]);
+    await new Promise(setImmediate);
+  };
+  const next = (source: keyof typeof sources) => {
+    const question = sources[source].questions.shift();
+    if (!question) throw new Error(`${source} was not asked`);
+    return question;
+  };
+  return {
+    search,
+    settled,
+    /** What the services were asked and have not answered yet. */
+    open: () => Object.values(sources).flatMap(({ questions }) => questions.map(({ asked }) => asked)),
+    async answer(source: keyof typeof sources, names: string, hasMore = false) {
+      const found = tracks(source, names);
+      next(source).resolve({ tracks: found, totalCount: 99, page: 1, pageSize: 20, hasMore });
+      await settled();
+    },
+    async fail(source: keyof typeof sources) {
+      next(source).reject(new Error('No answer'));
+      await settled();
+    },
+    /** The online rows as they stand on the page; "_" keeps a place. */
+    rows: () =>
+      mixedOnlineTracks(search.state)
+        .map((track) => track?.title ?? '_')
+        .join(' '),
+    local: () => search.state.localResults.map(({ title }) => title).join(' '),
+  };
+}
+
+it('shows each service as it answers, in places that stay', async () => {
+  const { search, settled, answer, fail, rows, local } = await openSearch();
+  void search.search('song');
+  await settled();
+  expect(search.state).toMatchObject({ query: 'song', isLoading: true, localResults: [] });
+
+  await answer('netease', 'n1 n2');
+  expect(rows()).toBe('n1 _ _ n2 _ _');
+  expect(local()).toBe('song1 song2');
+  await answer('bilibili', 'b1 b2 b3');
+  expect(rows()).toBe('n1 b1 _ n2 b2 _ b3 _');
+  expect(search.state.isLoading).toBe(true);
+  await fail('youtube');
+  expect(rows()).toBe('n1 b1 n2 b2 b3');
+  expect(search.state).toMatchObject({ isLoading: false, error: 'youtube: Unknown error' });
+});
+
+it('drops what an older search still finds', async () => {
+  const { search, answer, rows } = await openSearch();
+  await search.setFilters({ selectedSource: 'youtube', liveRoomFilter: null });
+  void search.search('old');
+  void search.search('new');
+  await answer('youtube', 'old');
+  expect(search.state).toMatchObject({ query: 'new', isLoading: true });
+  expect(rows()).toBe('');
+  await answer('youtube', 'new');
+  expect(rows()).toBe('new');
+});
+
+it('keeps the results while it brings them into another order, and when that fails', async () => {
+  const { search, open, answer, fail, rows, local } = await openSearch();
+  await search.setFilters({ selectedSource: 'youtube', liveRoomFilter: null });
+  void search.search('song');
+  await answer('youtube', 'a:1 b c:3');
+  expect(local()).toBe('song1');
+
+  void search.setSearchOrder('playCount');
+  expect(open()).toEqual(['song, page 1, playCount']);
+  expect(rows()).toBe('c a b');
+  await answer('youtube', 'd:4 e:5');
+  expect(rows()).toBe('e d');
+
+  void search.setSearchOrder('publishDate');
+  await fail('youtube');
+  expect(rows()).toBe('d e');
+  expect(search.state.isLoading).toBe(false);
+});
+
+it('loads the next page of the services that have one', async () => {
+  const { search, open, answer, fail, rows } = await openSearch();
+  void search.search('song');
+  await answer('bilibili', 'b1', true);
+  await answer('youtube', 'y1');
+  await answer('netease', 'n1', true);
+
+  void search.loadMoreAll();
+  void search.loadMoreAll();
+  expect(open()).toEqual(['song, page 2, relevance', 'song, page 2, relevance']);
+  await answer('bilibili', 'b2', true);
+  expect(rows()).toBe('b1 y1 n1');
+  await answer('netease', 'n2');
+  expect(rows()).toBe('b1 y1 n1 b2 n2');
+
+  void search.loadMoreAll();
+  expect(open()).toEqual(['song, page 3, relevance']);
+  await fail('bilibili');
+  expect(rows()).toBe('b1 y1 n1 b2 n2');
+
+  void search.loadMoreAll();
+  search.clear();
+  await answer('bilibili', 'b3');
+  expect(search.state).toMatchObject({ query: '', isLoading: false, onlineResults: new Map() });
+});
+
+it('keeps the filters when it is cleared, and forgets them for a blank query', async () => {
+  const { search } = await openSearch();
+  const choices = { selectedSource: 'netease', liveRoomFilter: null, searchOrder: 'publishDate' };
+  await search.setSearchOrder('publishDate');
+  await search.setFilters({ selectedSource: 'netease', liveRoomFilter: null });
+  search.clear();
+  expect(search.state).toMatchObject(choices);
+  await search.search(' ');
+  expect(search.state).toMatchObject({ selectedSource: null, searchOrder: 'relevance' });
+});
+
+it('searches for live rooms while they are asked for', async () => {
+  const rooms = {
+    sourceId: 'bilibili',
+    searchLiveRooms: async (keyword: string, filter: LiveRoomFilter, page: number) =>
+      new LiveSearchResult({
+        rooms: [new LiveRoom({ roomId: page, title: `${keyword} ${filter}` })],
+        totalCount: 2,
+        page,
+        hasMore: page < 2,
+      }),
+  };
+  const { search, open } = await openSearch({ others: [rooms] });
+  await search.setFilters({ selectedSource: 'bilibili', liveRoomFilter: 'online' });
+  await search.search('piano');
+  await search.loadMoreLiveRooms();
+  await search.loadMoreLiveRooms();
+  expect(search.state).toMatchObject({ liveRoomPage: 2, isLoading: false });
+  expect(search.state.liveRoomResults).toMatchObject({
+    rooms: [{ roomId: 1, title: 'piano online' }, { roomId: 2 }],
+    hasMore: false,
+  });
+  expect(open()).toEqual([]);
+
+  void search.setFilters({ selectedSource: null, liveRoomFilter: null });
+  expect(search.state.liveRoomResults).toBeNull();
+  expect(open()).toHaveLength(3);
+});
+
+it('tells when there is no service with live rooms', async () => {
+  const { search } = await openSearch();
+  await search.searchLiveRooms('piano');
+  expect(search.state).toMatchObject({ isLoading: false, error: 'Unknown error' });
+});

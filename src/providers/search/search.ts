@@ -1,0 +1,225 @@
+import { failureMessage } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import { type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
+import type { Track } from '../../data/models/track';
+import type { VideoPage } from '../../data/models/video-detail';
+import type { LiveSource, SearchOrder, SourceId } from '../../data/sources/capabilities';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { type SearchResults, type SearchService, searchServiceProvider } from '../../services/search/search-service';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider } from '../../state/provider';
+import { initialSearchState, type SearchState, sourceTypesForSearch } from './search-state';
+
+const log = new Logger('Search');
+
+export interface SearchFilters {
+  /** Null for all services. */
+  readonly selectedSource: SourceId | null;
+  /** Null to search for tracks. */
+  readonly liveRoomFilter: LiveRoomFilter | null;
+}
+
+/** Outlives the search page, which shows the last search again when it returns. */
+export const searchProvider = notifierProvider('search', () => new SearchNotifier());
+
+/** Runs searches. The newest wish wins: what an older one still brings is dropped. */
+export class SearchNotifier extends Notifier<SearchState> {
+  #generation = 0;
+
+  build(): SearchState {
+    this.ref.watch(searchServiceProvider);
+    this.ref.watch(sourceManagerProvider);
+    return initialSearchState;
+  }
+
+  /** With `preserveResults`, earlier results stay until all new ones are there. A blank query resets everything. */
+  async search(query: string, { preserveResults = false } = {}): Promise<void> {
+    if (this.state.liveRoomFilter !== null && query.trim() !== '') return this.searchLiveRooms(query);
+    const isCurrent = this.#begin();
+    if (query.trim() === '') {
+      this.state = initialSearchState;
+      return;
+    }
+    const { onlineResults, currentPages } = preserveResults ? this.state : initialSearchState;
+    this.state = {
+      ...this.state,
+      query,
+      onlineResults,
+      currentPages,
+      awaitedSources: [],
+      isLoading: true,
+      error: null,
+    };
+
+    // Tracks in the order of their play counts find their places only when all are there.
+    const showsProgress = !preserveResults && this.state.searchOrder !== 'playCount';
+    try {
+      await this.#searchTracks(isCurrent, showsProgress);
+    } catch (error) {
+      this.#fail(isCurrent, 'search failed', error);
+    }
+  }
+
+  async searchLiveRooms(query: string): Promise<void> {
+    const isCurrent = this.#begin();
+    const isBlank = query.trim() === '';
+    this.state = {
+      ...this.state,
+      query: isBlank ? '' : query,
+      isLoading: !isBlank,
+      error: null,
+      liveRoomResults: null,
+      liveRoomPage: 1,
+    };
+    if (isBlank) return;
+    try {
+      const liveRoomResults = await this.#liveSource.searchLiveRooms(query, this.state.liveRoomFilter ?? 'all', 1);
+      if (isCurrent()) this.state = { ...this.state, liveRoomResults, isLoading: false };
+    } catch (error) {
+      this.#fail(isCurrent, 'searchLiveRooms failed', error);
+    }
+  }
+
+  /** The next page of every service that has one. */
+  async loadMoreAll(): Promise<void> {
+    const { isLoading, query, searchOrder, onlineResults, currentPages } = this.state;
+    const sources = [...onlineResults].filter(([, { hasMore }]) => hasMore);
+    if (isLoading || sources.length === 0) return;
+    const isCurrent = this.#currency();
+    this.state = { ...this.state, isLoading: true };
+    try {
+      const loaded = await Promise.all(
+        sources.map(async ([sourceId, { tracks }]) => {
+          const page = (currentPages.get(sourceId) ?? 1) + 1;
+          const result = await this.#service.searchSource(sourceId, query, searchOrder, page);
+          return { sourceId, page, result: { ...result, tracks: [...tracks, ...result.tracks] } };
+        }),
+      );
+      if (!isCurrent()) return;
+      this.state = {
+        ...this.state,
+        onlineResults: new Map([
+          ...onlineResults,
+          ...loaded.map(({ sourceId, result }) => [sourceId, result] as const),
+        ]),
+        currentPages: new Map([...currentPages, ...loaded.map(({ sourceId, page }) => [sourceId, page] as const)]),
+        isLoading: false,
+      };
+    } catch (error) {
+      this.#fail(isCurrent, 'loadMoreAll failed', error);
+    }
+  }
+
+  async loadMoreLiveRooms(): Promise<void> {
+    const { isLoading, query, liveRoomFilter, liveRoomResults, liveRoomPage } = this.state;
+    if (isLoading || !liveRoomResults?.hasMore) return;
+    const isCurrent = this.#currency();
+    this.state = { ...this.state, isLoading: true };
+    try {
+      const page = liveRoomPage + 1;
+      const next = await this.#liveSource.searchLiveRooms(query, liveRoomFilter ?? 'all', page);
+      if (!isCurrent()) return;
+      const rooms = [...liveRoomResults.rooms, ...next.rooms];
+      this.state = {
+        ...this.state,
+        liveRoomResults: new LiveSearchResult({ ...next, rooms, page }),
+        liveRoomPage: page,
+        isLoading: false,
+      };
+    } catch (error) {
+      this.#fail(isCurrent, 'loadMoreLiveRooms failed', error);
+    }
+  }
+
+  loadVideoPagesForTrack(track: Track): Promise<readonly VideoPage[]> {
+    return this.#service.loadVideoPagesForTrack(track);
+  }
+
+  /** Searches again in the new order. */
+  async setSearchOrder(searchOrder: SearchOrder): Promise<void> {
+    if (searchOrder === this.state.searchOrder) return;
+    this.state = { ...this.state, searchOrder };
+    if (this.state.query !== '') await this.search(this.state.query, { preserveResults: true });
+  }
+
+  /** Searches again, also when nothing has changed. */
+  async setFilters(filters: SearchFilters): Promise<void> {
+    this.state = { ...this.state, ...filters, liveRoomResults: null, liveRoomPage: 1 };
+    if (this.state.query !== '') await this.search(this.state.query);
+  }
+
+  /** Source, filter and order stay as they were chosen. */
+  clear(): void {
+    this.#begin();
+    const { selectedSource, searchOrder, liveRoomFilter } = this.state;
+    this.state = { ...initialSearchState, selectedSource, searchOrder, liveRoomFilter };
+  }
+
+  get #service(): SearchService {
+    return this.ref.read(searchServiceProvider);
+  }
+
+  get #liveSource(): LiveSource {
+    const source = this.ref.read(sourceManagerProvider).liveSource;
+    if (!source) throw new Error('Bilibili live source not registered');
+    return source;
+  }
+
+  async #searchTracks(isCurrent: () => boolean, showsProgress: boolean): Promise<void> {
+    const { query, searchOrder, selectedSource } = this.state;
+    const sources = sourceTypesForSearch(this.state);
+    let localResults: readonly Track[] | undefined;
+    let arrived: { results: SearchResults; awaited: readonly SourceId[] } | undefined;
+    // The library's tracks stand above the others, so these wait for them.
+    const showArrived = () => {
+      if (!showsProgress || !localResults || !arrived || !isCurrent()) return;
+      this.state = { ...this.state, localResults, onlineResults: arrived.results, awaitedSources: arrived.awaited };
+    };
+    const searchLibrary = async () => {
+      const tracks = await this.#service.searchLocal(query);
+      localResults = selectedSource === null ? tracks : tracks.filter((track) => track.sourceType === selectedSource);
+      showArrived();
+      return localResults;
+    };
+    const [local, online] = await Promise.all([
+      searchLibrary(),
+      this.#service.searchOnline(query, searchOrder, sources, (results, awaited) => {
+        arrived = { results, awaited };
+        showArrived();
+      }),
+    ]);
+    if (!isCurrent()) return;
+    // Results on screen are better than a message that newer ones failed.
+    const keepsEarlier = online.results.size === 0 && online.error !== null;
+    this.state = {
+      ...this.state,
+      localResults: local,
+      ...(!keepsEarlier && {
+        onlineResults: online.results,
+        currentPages: new Map(sources.map((sourceId) => [sourceId, 1])),
+      }),
+      awaitedSources: [],
+      error: online.error,
+      isLoading: false,
+    };
+  }
+
+  /** A new wish, which makes all earlier ones outdated. */
+  #begin(): () => boolean {
+    this.#generation += 1;
+    return this.#currency();
+  }
+
+  /** Tells whether the present wish is still the newest. */
+  #currency(): () => boolean {
+    const { ref } = this;
+    const generation = this.#generation;
+    return () => ref.mounted && generation === this.#generation;
+  }
+
+  #fail(isCurrent: () => boolean, message: string, error: unknown): void {
+    if (isCurrent()) {
+      this.state = { ...this.state, awaitedSources: [], isLoading: false, error: failureMessage(log, message, error) };
+    }
+  }
+}

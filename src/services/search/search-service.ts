@@ -1,0 +1,114 @@
+import { failureMessage } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import type { SearchHistory } from '../../data/models/search-history';
+import type { Track } from '../../data/models/track';
+import type { VideoPage } from '../../data/models/video-detail';
+import {
+  type SearchHistoryRepository,
+  searchHistoryRepositoryProvider,
+} from '../../data/repositories/search-history-repository';
+import { type TrackRepository, trackRepositoryProvider } from '../../data/repositories/track-repository';
+import type { SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
+import { type SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { t } from '../../i18n/texts';
+import { provider } from '../../state/provider';
+
+const log = new Logger('Search');
+
+const RESULTS_PER_PAGE = 20;
+
+/** First pages by service, in the order in which the services answered. */
+export type SearchResults = ReadonlyMap<SourceId, SearchResult>;
+
+export interface MultiSourceSearchResult {
+  readonly results: SearchResults;
+  /** A line for each service that failed. */
+  readonly error: string | null;
+}
+
+/** Told whenever a service has answered or failed: what is there, and who is still to answer. */
+export type SearchProgress = (results: SearchResults, awaited: readonly SourceId[]) => void;
+
+export class SearchException extends Error {
+  override readonly name = 'SearchException';
+}
+
+export const searchServiceProvider = provider(
+  'searchService',
+  (ref) =>
+    new SearchService(
+      ref.watch(sourceManagerProvider),
+      ref.watch(trackRepositoryProvider),
+      ref.watch(searchHistoryRepositoryProvider),
+    ),
+);
+
+/** Searches the services and the library, and remembers what was searched for. */
+export class SearchService {
+  readonly #sources: SourceManager;
+  readonly #tracks: TrackRepository;
+  readonly #history: SearchHistoryRepository;
+
+  constructor(sources: SourceManager, tracks: TrackRepository, history: SearchHistoryRepository) {
+    this.#sources = sources;
+    this.#tracks = tracks;
+    this.#history = history;
+  }
+
+  /** Asks all services at once. Those that fail are told of in `error`; the others' results count. */
+  async searchOnline(
+    query: string,
+    order: SearchOrder,
+    sourceIds: readonly SourceId[],
+    onProgress?: SearchProgress,
+  ): Promise<MultiSourceSearchResult> {
+    const results = new Map<SourceId, SearchResult>();
+    if (query.trim() === '') return { results, error: null };
+    const errors: string[] = [];
+    const awaited = new Set(sourceIds);
+    const searchIn = async (sourceId: SourceId) => {
+      try {
+        const result = await this.#sources.searchSource(sourceId)?.search(query, 1, RESULTS_PER_PAGE, order);
+        if (result) results.set(sourceId, result);
+      } catch (error) {
+        errors.push(`${sourceId}: ${failureMessage(log, `Searching ${sourceId} failed`, error)}`);
+      }
+      awaited.delete(sourceId);
+      onProgress?.(new Map(results), [...awaited]);
+    };
+    await Promise.all(sourceIds.map(searchIn));
+    await this.#history.saveQuery(query);
+    return { results, error: errors.join('\n') || null };
+  }
+
+  async searchSource(sourceId: SourceId, query: string, order: SearchOrder, page: number): Promise<SearchResult> {
+    const source = this.#sources.searchSource(sourceId);
+    if (!source) throw new SearchException(t.error.sourceUnavailable({ source: sourceId }));
+    return source.search(query, page, RESULTS_PER_PAGE, order);
+  }
+
+  async searchLocal(query: string): Promise<readonly Track[]> {
+    return query.trim() === '' ? [] : this.#tracks.search(query);
+  }
+
+  /** The parts of a video; none for a service without such videos. The track learns how many there are. */
+  async loadVideoPagesForTrack(track: Track): Promise<readonly VideoPage[]> {
+    const source = this.#sources.pagedVideoSource(track.sourceType);
+    if (!source) return [];
+    const pages = await source.getVideoPages(track.sourceId);
+    track.pageCount = pages.length;
+    return pages;
+  }
+
+  getSearchHistory(): Promise<readonly SearchHistory[]> {
+    return this.#history.getRecent();
+  }
+
+  deleteSearchHistory(id: number): Promise<void> {
+    return this.#history.deleteById(id);
+  }
+
+  clearSearchHistory(): Promise<void> {
+    return this.#history.clear();
+  }
+}

@@ -1,0 +1,115 @@
+import CloseIcon from '@mui/icons-material/Close';
+import DeselectIcon from '@mui/icons-material/Deselect';
+import SelectAllIcon from '@mui/icons-material/SelectAll';
+import { Box, IconButton, Tooltip, Typography } from '@mui/material';
+import { useEffect, useEffectEvent } from 'react';
+import type { Track } from '../../data/models/track';
+import { useTexts } from '../../i18n/use-texts';
+import { type SelectionProvider, selectionOf } from '../../providers/ui/selection';
+import { useContainer, useWatch } from '../../state/react';
+import type { TrackActionCoordinator } from '../handlers/track-action-coordinator';
+import { isTrackAction, multiTrackMenu } from '../handlers/track-actions';
+import { useBackCloses } from '../navigation/overlays';
+import { ActionMenuButton, type MenuAction } from './action-menu';
+import { PageHeader } from './page-header';
+
+export interface SelectionModeAppBarProps extends SelectionActionsProps {
+  /** The heights of the header that it replaces, so that the rows below stay where they are. */
+  readonly height?: 56 | 72 | 112;
+}
+
+export interface SelectionActionsProps {
+  readonly provider: SelectionProvider;
+  /** Every track that the page shows. */
+  readonly allTracks: readonly Track[];
+  readonly trackActions: TrackActionCoordinator;
+  /** What only this page offers, below the common actions. */
+  readonly pageActions?: readonly MenuAction[];
+  readonly onPageAction?: (id: string, tracks: readonly Track[]) => void;
+}
+
+/** The header of a page while tracks are being selected. Back and Escape leave selection mode. */
+export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppBarProps) {
+  const t = useTexts();
+  const selection = useContainer().read(props.provider.notifier);
+  const count = useWatch(props.provider, ({ selected }) => selected.size);
+  const exit = () => selection.exitSelectionMode();
+  useBackCloses(true, exit);
+  useEscape(exit);
+  const title = (
+    <Typography variant="h6" component="h1" noWrap>
+      {t.selectionMode.selectedItems({ count })}
+    </Typography>
+  );
+  return (
+    <PageHeader
+      leading={
+        <Tooltip title={t.selectionMode.exitMode}>
+          <IconButton aria-label={t.selectionMode.exitMode} onClick={exit}>
+            <CloseIcon />
+          </IconButton>
+        </Tooltip>
+      }
+      title={height < 112 && <Box sx={{ height, display: 'flex', alignItems: 'center' }}>{title}</Box>}
+      actions={<SelectionActions {...props} />}
+    >
+      {height === 112 && <Box sx={{ height: 56, px: 2, pt: 0.5 }}>{title}</Box>}
+    </PageHeader>
+  );
+}
+
+/** Selects all or none, and does something with what is selected. */
+export function SelectionActions({
+  provider,
+  allTracks,
+  trackActions,
+  pageActions = [],
+  onPageAction,
+}: SelectionActionsProps) {
+  const t = useTexts();
+  const state = useWatch(provider);
+  const selection = useContainer().read(provider.notifier);
+  const areAllSelected = selectionOf(state, allTracks) === 'all';
+  const label = areAllSelected ? t.selectionMode.deselectAll : t.selectionMode.selectAll;
+  const run = async (id: string) => {
+    const tracks = [...state.selected.values()];
+    if (isTrackAction(id) && id !== 'play') {
+      await trackActions.handleMulti(id, tracks);
+      selection.exitSelectionMode();
+    } else {
+      onPageAction?.(id, tracks);
+    }
+  };
+  return (
+    <>
+      <Tooltip title={label}>
+        <IconButton
+          aria-label={label}
+          onClick={() => (areAllSelected ? selection.deselectAll() : selection.selectAll(allTracks))}
+        >
+          {areAllSelected ? <DeselectIcon /> : <SelectAllIcon />}
+        </IconButton>
+      </Tooltip>
+      <ActionMenuButton
+        isDisabled={state.selected.size === 0}
+        actions={() => [
+          ...multiTrackMenu(t),
+          ...pageActions.map((action, index) => (index === 0 ? { ...action, startsGroup: true } : action)),
+        ]}
+        onSelect={(id) => void run(id)}
+      />
+    </>
+  );
+}
+
+function useEscape(leave: () => void): void {
+  const leaveNow = useEffectEvent(leave);
+  useEffect(() => {
+    // Menus and dialogs keep the key for themselves.
+    const listen = ({ key }: KeyboardEvent) => {
+      if (key === 'Escape') leaveNow();
+    };
+    window.addEventListener('keydown', listen);
+    return () => window.removeEventListener('keydown', listen);
+  }, []);
+}
