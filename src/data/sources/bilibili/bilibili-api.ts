@@ -1,0 +1,79 @@
+import * as v from 'valibot';
+import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import type { Clock } from '../../../platform/clock';
+import type { RequestHeaders } from '../capabilities';
+import { BilibiliApiException } from '../source-api-exception';
+import { BILIBILI_API } from './bilibili-config';
+import { askBilibili, RISK_CONTROL, readData } from './bilibili-request';
+import { signingKey, signQuery } from './bilibili-signature';
+import { Remembered } from './remembered';
+
+const FORBIDDEN = -403;
+
+const visitorSchema = v.object({ b_3: v.string(), b_4: v.string() });
+const keysSchema = v.object({ wbi_img: v.object({ img_url: v.string(), sub_url: v.string() }) });
+
+/** The service's web API, as a visitor of its site asks it. Whatever goes wrong is a `BilibiliApiException`. */
+export class BilibiliApi {
+  readonly #client: HttpClient;
+  readonly #clock: Clock;
+  readonly #visitorCookie = new Remembered(() => this.#fetchVisitorCookie());
+  readonly #signingKey = new Remembered(() => this.#fetchSigningKey());
+
+  constructor(client: HttpClient, clock: Clock) {
+    this.#client = client;
+    this.#clock = clock;
+  }
+
+  async get<S extends v.GenericSchema>(
+    schema: S,
+    path: string,
+    query: HttpFields,
+    authHeaders?: RequestHeaders | null,
+  ): Promise<v.InferOutput<S>> {
+    const headers = withCookie(await this.#visitorCookie.get(), authHeaders);
+    return readData(schema, await askBilibili(this.#client, BILIBILI_API + path, { query, headers }));
+  }
+
+  /** For the paths that refuse a query without the signature of the web player. */
+  async getSigned<S extends v.GenericSchema>(
+    schema: S,
+    path: string,
+    query: HttpFields,
+    authHeaders?: RequestHeaders | null,
+  ): Promise<v.InferOutput<S>> {
+    const ask = async () => {
+      const [key] = await Promise.all([this.#signingKey.get(), this.#visitorCookie.get()]);
+      return this.get(schema, path, signQuery(query, key, this.#clock.now()), authHeaders);
+    };
+    try {
+      return await ask();
+    } catch (error) {
+      const isRefused = error instanceof BilibiliApiException && [RISK_CONTROL, FORBIDDEN].includes(error.numericCode);
+      if (!isRefused) throw error;
+      // The key changes daily.
+      this.#signingKey.forget();
+      return ask();
+    }
+  }
+
+  async #fetchVisitorCookie(): Promise<string> {
+    const answer = await askBilibili(this.#client, `${BILIBILI_API}/x/frontend/finger/spi`, {});
+    const { b_3, b_4 } = readData(visitorSchema, answer);
+    return `buvid3=${b_3}; buvid4=${encodeURIComponent(b_4)}`;
+  }
+
+  async #fetchSigningKey(): Promise<string> {
+    const answer = await askBilibili(this.#client, `${BILIBILI_API}/x/web-interface/nav`, {});
+    // To visitors it says "not logged in" and gives the key all the same.
+    const { img_url, sub_url } = readData(keysSchema, { ...answer, code: 0 }).wbi_img;
+    return signingKey(img_url, sub_url);
+  }
+}
+
+function withCookie(visitor: string, authHeaders?: RequestHeaders | null): RequestHeaders {
+  const headers = new Headers(authHeaders ?? {});
+  const login = headers.get('cookie');
+  headers.set('cookie', login ? `${visitor}; ${login}` : visitor);
+  return Object.fromEntries(headers);
+}

@@ -1,0 +1,105 @@
+import * as v from 'valibot';
+import { t } from '../../../i18n/texts';
+import { Track } from '../../models/track';
+import type { PlaylistParseResult, RequestHeaders } from '../capabilities';
+import { BilibiliApiException } from '../source-api-exception';
+import type { BilibiliApi } from './bilibili-api';
+import { count, imageAddress, text } from './bilibili-fields';
+import { fetchVideo } from './bilibili-videos';
+
+/** The most that the service gives at once. */
+const PAGE_SIZE = 20;
+const VIDEO = 2;
+
+const entrySchema = v.object({
+  type: v.number(),
+  id: v.number(),
+  bvid: text,
+  title: text,
+  cover: imageAddress,
+  /** Seconds. */
+  duration: count,
+  /** How many parts the video has. */
+  page: v.fallback(v.number(), 1),
+  /** 0 while the video can be seen. */
+  attr: count,
+  upper: v.object({ mid: count, name: text }),
+  cnt_info: v.object({ play: count }),
+  ugc: v.nullish(v.object({ first_cid: v.nullish(v.number()) })),
+});
+
+const folderSchema = v.object({
+  info: v.object({
+    title: text,
+    intro: text,
+    cover: imageAddress,
+    media_count: count,
+    upper: v.object({ mid: count, name: text }),
+  }),
+  medias: v.nullish(v.array(entrySchema), []),
+  has_more: v.boolean(),
+});
+
+type Entry = v.InferOutput<typeof entrySchema>;
+
+/**
+ * The videos of a favourites folder. Those that are gone are left out but stay in the total, so that a refresh knows
+ * that something is missing.
+ */
+export async function fetchFavorites(
+  api: BilibiliApi,
+  folderId: string,
+  authHeaders?: RequestHeaders | null,
+): Promise<PlaylistParseResult> {
+  const fetchPage = (page: number) => {
+    const query = { media_id: folderId, pn: page, ps: PAGE_SIZE, platform: 'web' };
+    return api.get(folderSchema, '/x/v3/fav/resource/list', query, authHeaders);
+  };
+  let page = await firstPage(() => fetchPage(1));
+  const { info } = page;
+  const entries = [...page.medias];
+  for (let next = 2; page.has_more && page.medias.length > 0; next++) {
+    page = await fetchPage(next);
+    entries.push(...page.medias);
+  }
+  const tracks: Track[] = [];
+  for (const entry of entries) {
+    if (entry.type === VIDEO && entry.attr === 0) tracks.push(await toTrack(entry, api, authHeaders));
+  }
+  return {
+    title: info.title,
+    description: info.intro,
+    coverUrl: info.cover,
+    tracks,
+    totalCount: info.media_count,
+    ownerName: info.upper.name,
+    ownerUserId: String(info.upper.mid),
+  };
+}
+
+/** A folder that is private or gone is refused in the words for a video. */
+async function firstPage<T>(fetch: () => Promise<T>): Promise<T> {
+  try {
+    return await fetch();
+  } catch (error) {
+    const isRefused = error instanceof BilibiliApiException && ['unavailable', 'permissionDenied'].includes(error.kind);
+    if (!isRefused) throw error;
+    throw new BilibiliApiException(error.numericCode, t.importSource.playlistEmptyOrInaccessible);
+  }
+}
+
+async function toTrack(entry: Entry, api: BilibiliApi, authHeaders?: RequestHeaders | null): Promise<Track> {
+  return new Track({
+    sourceId: entry.bvid,
+    sourceType: 'bilibili',
+    title: entry.title,
+    artist: entry.upper.name,
+    ownerId: entry.upper.mid,
+    durationMs: entry.duration * 1000,
+    thumbnailUrl: entry.cover,
+    viewCount: entry.cnt_info.play,
+    bilibiliAid: entry.id,
+    pageCount: entry.page,
+    cid: entry.page > 1 ? null : (entry.ugc?.first_cid ?? (await fetchVideo(api, entry.bvid, authHeaders)).cid),
+  });
+}

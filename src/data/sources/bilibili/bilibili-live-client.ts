@@ -1,0 +1,238 @@
+import * as v from 'valibot';
+import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
+import type { Http } from '../../../platform/http';
+import type { LiveStatus } from '../../models/live-room';
+import type { RequestHeaders } from '../capabilities';
+import { BilibiliApiException } from '../source-api-exception';
+import { SourceHttpPolicy } from '../source-http-policy';
+import { BILIBILI_LIVE_API, BILIBILI_LIVE_SITE } from './bilibili-config';
+import { count, html, imageAddress, text } from './bilibili-fields';
+import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links';
+import { askBilibili, readData, UNNUMBERED_FAILURE } from './bilibili-request';
+
+const log = new Logger('BilibiliLiveClient');
+const UNAVAILABLE = -404;
+
+export interface BilibiliLiveRoomDetails {
+  readonly title: string;
+  readonly cover: string | null;
+  readonly anchorName: string;
+  readonly anchorFace: string;
+  readonly anchorUid: number;
+  readonly online: number;
+  /** Null while the room is not broadcasting. */
+  readonly liveStartTime: Date | null;
+  readonly liveStatus: LiveStatus;
+  /** False for a replay. */
+  readonly isLive: boolean;
+  readonly description: string;
+  readonly tags: string;
+  readonly announcement: string;
+  readonly areaName: string;
+  readonly parentAreaName: string;
+}
+
+export interface BilibiliLiveStream {
+  readonly url: string;
+  /** Must go with every request for the stream. */
+  readonly headers: RequestHeaders;
+}
+
+/** The room of somebody whose fan medal the user has. */
+export interface BilibiliMedalWallRoom {
+  readonly roomid: string;
+  readonly targetName: string;
+  readonly targetIcon: string | null;
+  readonly targetId: number;
+  /** 1 while broadcasting. */
+  readonly liveStatus: number;
+  readonly roomUrl: string;
+}
+
+const identitySchema = v.object({ room_id: v.number(), uid: v.number() });
+const roomSchema = v.object({
+  title: text,
+  user_cover: imageAddress,
+  keyframe: imageAddress,
+  online: count,
+  live_status: count,
+  /** In China's time; all zeros while off. */
+  live_time: text,
+  description: html,
+  tags: text,
+  area_name: text,
+  parent_area_name: text,
+});
+const anchorSchema = v.object({ info: v.object({ uid: v.number(), uname: text, face: imageAddress }) });
+const newsSchema = v.object({ content: text });
+const streamSchema = v.object({ durl: v.nullish(v.array(v.object({ url: v.string() })), []) });
+const audienceSchema = v.object({ onlineNum: v.number() });
+const medalWallSchema = v.object({
+  list: v.nullish(
+    v.array(
+      v.object({
+        target_name: text,
+        target_icon: v.nullish(v.string(), null),
+        live_status: count,
+        medal_info: v.nullish(v.object({ target_id: count }), { target_id: 0 }),
+      }),
+    ),
+    [],
+  ),
+});
+
+/** Rooms that broadcast live on Bilibili. Whoever makes a client disposes of it. */
+export class BilibiliLiveClient {
+  readonly #client: HttpClient;
+  readonly #running = new AbortController();
+  /** By the room number as written: the short numbers of well-known rooms stand for others. */
+  readonly #identities = new Map<string, v.InferOutput<typeof identitySchema>>();
+
+  constructor(http: Http) {
+    const extraHeaders = { Origin: BILIBILI_LIVE_SITE, Referer: `${BILIBILI_LIVE_SITE}/` };
+    this.#client = SourceHttpPolicy.createApiClient(http, 'bilibili', { extraHeaders });
+  }
+
+  parseLiveUrl(link: string): BilibiliLiveUrlParseResult | null {
+    return parseLiveUrl(link);
+  }
+
+  /** Null when the room can't be read. Fails when the service asks for fewer requests. */
+  async getRoomInfo(roomNumber: string): Promise<BilibiliLiveRoomDetails | null> {
+    try {
+      const { room_id } = await this.#identify(roomNumber);
+      const [room, anchor, announcement] = await Promise.all([
+        this.#get(roomSchema, '/room/v1/Room/get_info', { room_id }),
+        this.#get(anchorSchema, '/live_user/v1/UserInfo/get_anchor_in_room', { roomid: room_id }),
+        this.#fetchAnnouncement(room_id),
+      ]);
+      const liveStatus = liveStatuses[room.live_status] ?? 'offline';
+      return {
+        title: room.title,
+        cover: room.user_cover || room.keyframe || null,
+        anchorName: anchor.info.uname,
+        anchorFace: anchor.info.face,
+        anchorUid: anchor.info.uid,
+        online: room.online,
+        liveStartTime: parseChineseTime(room.live_time),
+        liveStatus,
+        isLive: liveStatus === 'live',
+        description: room.description,
+        tags: room.tags,
+        announcement,
+        areaName: room.area_name,
+        parentAreaName: room.parent_area_name,
+      };
+    } catch (error) {
+      const isRoomUnreadable =
+        error instanceof BilibiliApiException &&
+        error.kind !== 'rateLimited' &&
+        error.numericCode !== UNNUMBERED_FAILURE;
+      if (!isRoomUnreadable) throw error;
+      log.warning(`Room ${roomNumber} can't be read: ${error}`);
+      return null;
+    }
+  }
+
+  /** An endless FLV stream. */
+  async getRadioStream(roomNumber: string): Promise<BilibiliLiveStream> {
+    const { room_id } = await this.#identify(roomNumber);
+    const query = { cid: room_id, platform: 'web', quality: 2, qn: 80 };
+    const answer = await this.#ask('/room/v1/Room/playUrl', query);
+    if (answer.code !== 0) {
+      throw new BilibiliApiException(answer.code, `Failed to get stream URL: ${answer.message || answer.msg}`);
+    }
+    const [stream] = readData(streamSchema, answer).durl;
+    if (!stream?.url) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
+    return {
+      url: stream.url,
+      headers: { ...SourceHttpPolicy.mediaHeaders('bilibili'), Referer: `${BILIBILI_LIVE_SITE}/` },
+    };
+  }
+
+  /** How many people listen, or null. */
+  async getHighEnergyUserCount(roomNumber: string): Promise<number | null> {
+    try {
+      const { room_id, uid } = await this.#identify(roomNumber);
+      const query = { ruid: uid, roomId: room_id, page: 1, pageSize: 1 };
+      const path = '/xlive/general-interface/v1/rank/getOnlineGoldRank';
+      return (await this.#get(audienceSchema, path, query)).onlineNum;
+    } catch (error) {
+      log.warning(`No audience count of room ${roomNumber}: ${error}`);
+      return null;
+    }
+  }
+
+  async getMedalWallRooms(cookie: string, userId: string): Promise<BilibiliMedalWallRoom[]> {
+    const answer = await this.#ask('/xlive/web-ucenter/user/MedalWall', { target_id: userId }, { cookie });
+    if (answer.code !== 0) {
+      throw new BilibiliApiException(answer.code, `MedalWall API error: ${answer.message || answer.msg}`);
+    }
+    const medals = readData(medalWallSchema, answer).list.filter(({ medal_info }) => medal_info.target_id !== 0);
+    const rooms = await Promise.all(
+      medals.map(async ({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
+        const roomid = await this.#findRoomOf(target_id);
+        return roomid === null
+          ? []
+          : {
+              roomid,
+              targetName: target_name,
+              targetIcon: target_icon,
+              targetId: target_id,
+              liveStatus: live_status,
+              roomUrl: `${BILIBILI_LIVE_SITE}/${roomid}`,
+            };
+      }),
+    );
+    return rooms.flat();
+  }
+
+  /** Ends the running requests. */
+  dispose(): void {
+    this.#running.abort();
+  }
+
+  async #identify(roomNumber: string): Promise<v.InferOutput<typeof identitySchema>> {
+    const known = this.#identities.get(roomNumber);
+    if (known) return known;
+    const identity = await this.#get(identitySchema, '/room/v1/Room/room_init', { id: roomNumber });
+    this.#identities.set(roomNumber, identity);
+    return identity;
+  }
+
+  async #fetchAnnouncement(roomId: number): Promise<string> {
+    try {
+      return (await this.#get(newsSchema, '/room_ex/v1/RoomNews/get', { roomid: roomId })).content;
+    } catch (error) {
+      log.debug(`No announcement of room ${roomId}: ${error}`);
+      return '';
+    }
+  }
+
+  async #findRoomOf(anchorId: number): Promise<string | null> {
+    try {
+      const schema = v.object({ roomid: v.number() });
+      const { roomid } = await this.#get(schema, '/room/v1/Room/getRoomInfoOld', { mid: anchorId });
+      return roomid === 0 ? null : String(roomid);
+    } catch (error) {
+      log.warning(`No room of user ${anchorId}: ${error}`);
+      return null;
+    }
+  }
+
+  async #get<S extends v.GenericSchema>(schema: S, path: string, query: HttpFields): Promise<v.InferOutput<S>> {
+    return readData(schema, await this.#ask(path, query));
+  }
+
+  #ask(path: string, query: HttpFields, headers?: RequestHeaders) {
+    return askBilibili(this.#client, BILIBILI_LIVE_API + path, { query, headers, signal: this.#running.signal });
+  }
+}
+
+const liveStatuses: Readonly<Record<number, LiveStatus>> = { 1: 'live', 2: 'replay' };
+
+function parseChineseTime(time: string): Date | null {
+  const date = new Date(`${time.replace(' ', 'T')}+08:00`);
+  return Number.isNaN(date.getTime()) ? null : date;
+}

@@ -1,0 +1,82 @@
+import * as v from 'valibot';
+import { classifyHttpError } from '../../../core/errors/classify-http-error';
+import type { HttpClient, HttpRequestOptions } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { t } from '../../../i18n/texts';
+import { checkAnswer } from '../check-answer';
+import { BilibiliApiException } from '../source-api-exception';
+
+const TIMED_OUT = -1;
+const NO_CONNECTION = -2;
+export const UNNUMBERED_FAILURE = -999;
+export const RISK_CONTROL = -352;
+
+const rateLimited = () => t.error.bilibiliRateLimited;
+
+/** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
+const refusals: Readonly<Record<number, () => string>> = {
+  [RISK_CONTROL]: rateLimited,
+  [-412]: rateLimited,
+  [-509]: rateLimited,
+  [-799]: rateLimited,
+  [-404]: () => 'Video unavailable',
+  62002: () => 'Video unavailable',
+  [-403]: () => 'Playback permission denied',
+  62012: () => 'Playback permission denied',
+  [-101]: () => 'Login required',
+  [-10403]: () => 'No playback rights due to copyright or region restrictions',
+};
+
+const answerSchema = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.object({
+    code: v.number(),
+    message: v.nullish(v.string()),
+    msg: v.nullish(v.string()),
+    data: v.optional(v.unknown()),
+  }),
+);
+
+export type BilibiliAnswer = v.InferOutput<typeof answerSchema>;
+
+/** Whatever the service answers. Fails with a `BilibiliApiException` when it doesn't. */
+export async function askBilibili(
+  client: HttpClient,
+  url: string,
+  options: HttpRequestOptions,
+): Promise<BilibiliAnswer> {
+  try {
+    const { body } = await client.get(url, options);
+    return readAnswer(answerSchema, body);
+  } catch (error) {
+    throw error instanceof HttpClientError ? failedRequest(error) : error;
+  }
+}
+
+/** What a successful answer brings. Refusals and unexpected forms are failures. */
+export function readData<S extends v.GenericSchema>(schema: S, answer: BilibiliAnswer): v.InferOutput<S> {
+  const { code, message, msg, data } = answer;
+  if (code !== 0) {
+    throw new BilibiliApiException(code, refusals[code]?.() ?? (message || msg || t.error.unknownError));
+  }
+  if (isVoucher(data)) throw new BilibiliApiException(RISK_CONTROL, t.error.bilibiliRateLimited);
+  return readAnswer(schema, data);
+}
+
+/** Risk control may also say "success" and give nothing but a ticket for a captcha. */
+function isVoucher(data: unknown): boolean {
+  return typeof data === 'object' && data !== null && Object.keys(data).join() === 'v_voucher';
+}
+
+function readAnswer<S extends v.GenericSchema>(schema: S, answer: unknown): v.InferOutput<S> {
+  return checkAnswer(schema, answer, () => new BilibiliApiException(UNNUMBERED_FAILURE, t.error.dataFormatError));
+}
+
+function failedRequest(error: HttpClientError): BilibiliApiException {
+  const { kind, message } = classifyHttpError(error);
+  if (kind === 'timeout') return new BilibiliApiException(TIMED_OUT, message);
+  if (error.status === null) return new BilibiliApiException(NO_CONNECTION, message);
+  const text = kind === 'rateLimited' ? t.error.bilibiliRateLimited : t.error.serverError({ code: error.status });
+  return new BilibiliApiException(-error.status, text);
+}

@@ -1,0 +1,182 @@
+import * as v from 'valibot';
+import { Logger } from '../../../core/logging/logger';
+import type { Clock } from '../../../platform/clock';
+import type { Http } from '../../../platform/http';
+import type { LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
+import type { Track } from '../../models/track';
+import { VideoComment, VideoDetail, type VideoPage } from '../../models/video-detail';
+import type {
+  AudioStreamRequest,
+  AudioStreamResult,
+  AudioStreamSource,
+  LiveSource,
+  PagedVideoSource,
+  PlaylistParseResult,
+  PlaylistParsingSource,
+  RankingRequest,
+  RankingSource,
+  RequestHeaders,
+  SearchOrder,
+  SearchResult,
+  SearchSource,
+  TrackDetailSource,
+  TrackLinkSource,
+} from '../capabilities';
+import { BilibiliApiException } from '../source-api-exception';
+import { SourceHttpPolicy } from '../source-http-policy';
+import { BilibiliApi } from './bilibili-api';
+import { MUSIC_ZONE } from './bilibili-config';
+import { fetchFavorites } from './bilibili-favorites';
+import { count, imageAddress, text } from './bilibili-fields';
+import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
+import { searchLiveRooms } from './bilibili-live-search';
+import { UNNUMBERED_FAILURE } from './bilibili-request';
+import { BilibiliStreams } from './bilibili-streams';
+import { fetchVideo, partsOf, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
+
+const log = new Logger('BilibiliSource');
+
+const searchOrders: Readonly<Record<SearchOrder, string>> = {
+  relevance: 'totalrank',
+  playCount: 'click',
+  publishDate: 'pubdate',
+};
+
+const commentSchema = v.object({
+  rpid: v.number(),
+  member: v.object({ uname: text, avatar: imageAddress }),
+  content: v.object({ message: text }),
+  like: count,
+});
+const commentsSchema = v.object({
+  hots: v.nullish(v.array(commentSchema), []),
+  replies: v.nullish(v.array(commentSchema), []),
+});
+
+/** Videos, favourites, the music chart and live rooms of Bilibili. */
+export class BilibiliSource
+  implements
+    SearchSource,
+    AudioStreamSource,
+    TrackDetailSource,
+    PagedVideoSource,
+    PlaylistParsingSource,
+    RankingSource,
+    TrackLinkSource,
+    LiveSource
+{
+  readonly sourceId = 'bilibili';
+  readonly sourceType = 'bilibili';
+  readonly defaultRankingRequest: RankingRequest = { chart: MUSIC_ZONE };
+  readonly rankingLabel = 'Bilibili music';
+  readonly #api: BilibiliApi;
+  readonly #streams: BilibiliStreams;
+
+  constructor(http: Http, clock: Clock) {
+    this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
+    this.#streams = new BilibiliStreams(this.#api, clock);
+  }
+
+  async search(query: string, page: number, pageSize: number, order: SearchOrder = 'relevance'): Promise<SearchResult> {
+    const found = await this.#api.getSigned(searchSchema, '/x/web-interface/wbi/search/type', {
+      search_type: 'video',
+      keyword: query,
+      page,
+      page_size: pageSize,
+      order: searchOrders[order],
+    });
+    return {
+      tracks: searchedTracks(found),
+      totalCount: found.numResults,
+      page,
+      pageSize,
+      hasMore: page * pageSize < found.numResults,
+    };
+  }
+
+  getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult> {
+    return this.#streams.find(request);
+  }
+
+  getAlternativeAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult | null> {
+    return this.#streams.findOther(request);
+  }
+
+  async getVideoDetail(id: string, authHeaders?: RequestHeaders | null): Promise<VideoDetail> {
+    const video = await fetchVideo(this.#api, id, authHeaders);
+    const { owner, stat } = video;
+    return new VideoDetail({
+      title: video.title,
+      description: video.desc,
+      coverUrl: video.pic,
+      ownerName: owner.name,
+      ownerFace: owner.face,
+      ownerId: owner.mid,
+      viewCount: stat.view,
+      likeCount: stat.like,
+      coinCount: stat.coin,
+      favoriteCount: stat.favorite,
+      shareCount: stat.share,
+      danmakuCount: stat.danmaku,
+      commentCount: stat.reply,
+      publishDate: new Date(video.pubdate * 1000),
+      duration: video.duration,
+      hotComments: await this.#fetchHotComments(video.aid),
+    });
+  }
+
+  async getVideoPages(
+    videoId: string,
+    { authHeaders }: { authHeaders?: RequestHeaders | null } = {},
+  ): Promise<VideoPage[]> {
+    try {
+      return partsOf(await fetchVideo(this.#api, videoId, authHeaders));
+    } catch (error) {
+      if (error instanceof BilibiliApiException) throw error;
+      log.error(`Unexpected error in getVideoPages: ${error}`);
+      throw new BilibiliApiException(UNNUMBERED_FAILURE, String(error));
+    }
+  }
+
+  isPlaylistUrl(link: string): boolean {
+    return parseFavoritesLink(link) !== null;
+  }
+
+  async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
+    return fetchFavorites(this.#api, parseFavoritesLink(link) ?? '', authHeaders);
+  }
+
+  async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
+    const query = { rid: chart, type: 'all' };
+    return rankedTracks(await this.#api.get(rankingSchema, '/x/web-interface/ranking/v2', query));
+  }
+
+  parseTrackId(link: string): string | null {
+    return parseVideoLink(link);
+  }
+
+  searchLiveRooms(keyword: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult> {
+    return searchLiveRooms(this.#api, keyword, filter, page);
+  }
+
+  /** A video without comments, or with closed ones, is shown all the same. */
+  async #fetchHotComments(aid: number): Promise<VideoComment[]> {
+    try {
+      const query = { type: 1, oid: aid, sort: 1, ps: 20 };
+      const { hots, replies } = await this.#api.get(commentsSchema, '/x/v2/reply', query);
+      return (hots.length > 0 ? hots : replies).map(
+        ({ rpid, member, content, like }) =>
+          new VideoComment({
+            id: rpid,
+            content: content.message,
+            memberName: member.uname,
+            memberAvatar: member.avatar,
+            likeCount: like,
+          }),
+      );
+    } catch (error) {
+      log.warning(`No comments for video ${aid}: ${error}`);
+      return [];
+    }
+  }
+}

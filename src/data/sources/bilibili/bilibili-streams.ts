@@ -1,0 +1,125 @@
+import * as v from 'valibot';
+import type { Clock } from '../../../platform/clock';
+import type { AudioQualityLevel, StreamType } from '../../models/settings';
+import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
+import { BilibiliApiException } from '../source-api-exception';
+import type { BilibiliApi } from './bilibili-api';
+import { fetchVideo } from './bilibili-videos';
+
+const UNAVAILABLE = -404;
+const DEFAULT_LIFETIME_MS = 7_200_000;
+/** Values of "fnval": sound and picture apart, or together in one file. */
+const DASH = 16;
+const MP4 = 1;
+
+const addresses = { url: v.string(), backup_url: v.nullish(v.array(v.string()), []) };
+
+const dashSchema = v.object({
+  dash: v.nullish(
+    v.object({
+      audio: v.nullish(
+        v.array(
+          v.object({
+            baseUrl: v.string(),
+            backupUrl: v.nullish(v.array(v.string()), []),
+            /** Bits a second. */
+            bandwidth: v.number(),
+            mimeType: v.nullish(v.string(), 'audio/mp4'),
+            codecs: v.nullish(v.string(), null),
+          }),
+        ),
+        [],
+      ),
+    }),
+  ),
+});
+const muxedSchema = v.object({ durl: v.nullish(v.array(v.object(addresses)), []) });
+
+/** A stream and the servers that have it. */
+interface BilibiliStream extends Omit<AudioStreamResult, 'url' | 'expiryMs'> {
+  readonly urls: readonly string[];
+}
+
+/** Finds the sound of a video, or of one part of it. */
+export class BilibiliStreams {
+  readonly #api: BilibiliApi;
+  readonly #clock: Clock;
+
+  constructor(api: BilibiliApi, clock: Clock) {
+    this.#api = api;
+    this.#clock = clock;
+  }
+
+  async find(request: AudioStreamRequest): Promise<AudioStreamResult> {
+    const stream = await this.#findUnlike(request, null);
+    if (!stream) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
+    return stream;
+  }
+
+  /** The same stream on another server, or the next kind of stream. */
+  findOther(request: AudioStreamRequest): Promise<AudioStreamResult | null> {
+    return this.#findUnlike(request, request.failedUrl ?? null);
+  }
+
+  async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
+    const cid = request.cid ?? (await this.#fetchCid(request));
+    for (const type of request.config.streamPriority) {
+      const stream = await this.#fetch(type, cid, request);
+      const url = stream?.urls.find((candidate) => !isSameFile(candidate, failedUrl));
+      if (!stream || !url) continue;
+      const { urls: _, ...others } = stream;
+      return { ...others, url, expiryMs: this.#lifetimeOf(url), cid };
+    }
+    return null;
+  }
+
+  async #fetchCid({ id, pageNum, authHeaders }: AudioStreamRequest): Promise<number> {
+    const { cid, pages } = await fetchVideo(this.#api, id, authHeaders);
+    return pages.find(({ page }) => page === pageNum)?.cid ?? cid;
+  }
+
+  async #fetch(type: StreamType, cid: number, request: AudioStreamRequest): Promise<BilibiliStream | null> {
+    const ask = <S extends v.GenericSchema>(schema: S, fnval: number): Promise<v.InferOutput<S>> =>
+      this.#api.getSigned(schema, '/x/player/wbi/playurl', { bvid: request.id, cid, fnval }, request.authHeaders);
+    switch (type) {
+      case 'audioOnly': {
+        const { dash } = await ask(dashSchema, DASH);
+        const audio = atQuality(dash?.audio ?? [], request.config.qualityLevel);
+        if (!audio) return null;
+        const { baseUrl, backupUrl, bandwidth, mimeType, codecs } = audio;
+        return {
+          urls: [baseUrl, ...backupUrl],
+          bitrate: bandwidth,
+          container: mimeType.replace(/^.*\//, ''),
+          codec: codecs,
+          streamType: type,
+        };
+      }
+      case 'muxed': {
+        const [file] = (await ask(muxedSchema, MP4)).durl;
+        return file ? { urls: [file.url, ...file.backup_url], container: 'mp4', streamType: type } : null;
+      }
+      case 'hls':
+        return null;
+    }
+  }
+
+  /** Addresses say themselves until when they work. */
+  #lifetimeOf(url: string): number {
+    const deadline = Number(URL.parse(url)?.searchParams.get('deadline') ?? 0);
+    return deadline > 0 ? Math.max(0, deadline * 1000 - this.#clock.now().getTime()) : DEFAULT_LIFETIME_MS;
+  }
+}
+
+/** The highest, the middle or the lowest bitrate. */
+function atQuality<T extends { readonly bandwidth: number }>(streams: readonly T[], level: AudioQualityLevel) {
+  const sorted = streams.toSorted((a, b) => b.bandwidth - a.bandwidth);
+  const place = { high: 0, medium: Math.floor(sorted.length / 2), low: sorted.length - 1 }[level];
+  return sorted[place];
+}
+
+/** Each answer signs the addresses anew; the server and the path tell them apart. */
+function isSameFile(url: string, failedUrl: string | null): boolean {
+  const withoutQuery = (address: string) => address.replace(/\?.*/s, '');
+  return failedUrl !== null && withoutQuery(url) === withoutQuery(failedUrl);
+}

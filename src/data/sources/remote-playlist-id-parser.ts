@@ -1,0 +1,26 @@
+import type { SourceId } from './capabilities';
+import { SourceUrlPolicy } from './source-url-policy';
+
+/** Reads the service's id of a playlist from its address. */
+export const RemotePlaylistIdParser = {
+  parseYoutubePlaylistId(url: string): string | null {
+    return URL.parse(url)?.searchParams.get('list') || null;
+  },
+
+  parseNeteasePlaylistId(url: string): string | null {
+    return /[?&]id=(\d+)/.exec(url)?.[1] ?? /\/playlist[?/].*?(\d{5,})/.exec(url)?.[1] ?? null;
+  },
+
+  parse(sourceId: SourceId, url: string): string | null {
+    switch (sourceId) {
+      case 'bilibili':
+        return SourceUrlPolicy.parseBilibiliFavoritesId(url);
+      case 'youtube':
+        return RemotePlaylistIdParser.parseYoutubePlaylistId(url);
+      case 'netease':
+        return RemotePlaylistIdParser.parseNeteasePlaylistId(url);
+      default:
+        return null;
+    }
+  },
+} as const;
