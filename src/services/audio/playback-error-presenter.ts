@@ -1,5 +1,4 @@
 import { classifyHttpError, isHttpError } from '../../core/errors/classify-http-error';
-import { sourceErrorReason } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { Track } from '../../data/models/track';
 import { SourceApiException } from '../../data/sources/source-api-exception';
@@ -26,21 +25,9 @@ export const PlaybackErrorPresenter = {
     return kind === 'unavailable' || kind === 'geoRestricted' || kind === 'vipRequired';
   },
 
-  cannotPlay({ title }: Track, error: SourceApiException, { skipped = false } = {}): string {
-    const values = { title, reason: sourceErrorReason(error) };
-    return skipped ? t.audio.cannotPlaySkippedReason(values) : t.audio.cannotPlayReason(values);
-  },
-
-  playbackFailed(error: SourceApiException): string {
-    return t.audio.playbackFailed({ reason: sourceErrorReason(error) });
-  },
-
-  /** For a track that took too long to open, or whose stream ran dry. */
-  timedOut({ title }: Track): string {
-    return t.audio.cannotPlayReason({ title, reason: t.audio.sourceErrorTimeout });
-  },
-
-  unreachable({ title }: Track): string {
-    return t.audio.cannotPlayReason({ title, reason: t.audio.sourceErrorNetwork });
+  /** `reason` is one of the short texts for a kind of failure. */
+  cannotPlay({ title }: Track, reason: string | null, skipped: boolean): string {
+    if (reason === null) return skipped ? t.audio.cannotPlaySkipped({ title }) : t.audio.playbackFailedTrack({ title });
+    return skipped ? t.audio.cannotPlaySkippedReason({ title, reason }) : t.audio.cannotPlayReason({ title, reason });
   },
 };

@@ -1,8 +1,8 @@
 import { Logger } from '../../core/logging/logger';
+import { t } from '../../i18n/texts';
 import type { QorAudioService } from './audio-service';
 import type { PlaybackStreams } from './audio-stream-manager';
 import type { PlaybackEndReason } from './playback-end-reason';
-import { PlaybackErrorPresenter } from './playback-error-presenter';
 import {
   MAXIMUM_RETRIES,
   type PlaybackRecoveryCoordinator,
@@ -78,7 +78,7 @@ export class PlaybackFailures {
     const { player, status, streams } = this.#options;
     if (!status.track) return;
     streams.invalidateResolvedStream(status.track);
-    await player.onMediaOpenError(raw, status.track);
+    await player.onMediaOpenError(raw);
   }
 
   /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
@@ -87,7 +87,7 @@ export class PlaybackFailures {
     const { track } = status;
     if (!track || !trackEnd.isExpected) return;
     if (player.playing.hasStarved) {
-      if (await this.#stopInPlace()) await queuePlayer.giveUp(PlaybackErrorPresenter.timedOut(track));
+      if (await this.#stopInPlace()) await queuePlayer.giveUp(track, t.audio.sourceErrorTimeout);
       return;
     }
     log.warning(`Buffer starved during playback: ${track.title}`);
@@ -105,7 +105,7 @@ export class PlaybackFailures {
     } else if (event.kind === 'retryExhausted') {
       log.info(`Max retry attempts reached for: ${event.track.title}`);
       // Without a network the next track would fare no better, and its return brings this one back.
-      if (isOnline()) await queuePlayer.skipUnattended(PlaybackErrorPresenter.unreachable(event.track));
+      if (isOnline() && queuePlayer.canPassOver) await queuePlayer.giveUp(event.track, t.audio.sourceErrorNetwork);
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queuePlayer.settle(event.track, event.positionMs, event.result);
     }

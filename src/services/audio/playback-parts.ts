@@ -94,7 +94,7 @@ export function connectPlaybackParts(
       if (isNew) lyrics.onTrackStarted(track);
       if (player.playing.mode === 'mix') mix.onTrackStarted();
     },
-    onMediaFailed: (message) => void queuePlayer.giveUp(message),
+    onMediaFailed: () => status.track && void queuePlayer.giveUp(status.track),
   });
   const queueSync = new QueueSync({ queue, player, mix, nextMedia, isRadioActive, onChange: onQueueState });
   const queuePlayer = new QueuePlayer({ audio, clock, queue, player, status, recovery, mix, outputDevice, toasts });

@@ -1,6 +1,5 @@
 import { Logger } from '../../core/logging/logger';
 import type { Track } from '../../data/models/track';
-import { t } from '../../i18n/texts';
 import type { Clock } from '../../platform/clock';
 import { type QorAudioService, StreamOpenFailedException } from './audio-service';
 import type { PlaybackSelection, PlaybackStreams } from './audio-stream-manager';
@@ -36,7 +35,7 @@ export interface PlaybackSessionOptions {
   /** Takes the back end from whoever else uses it; every request waits for it. */
   readonly beforePlayback: () => Promise<void>;
   /** Told of a medium that broke down while it played. */
-  readonly onMediaFailed: (message: string) => void;
+  readonly onMediaFailed: () => void;
 }
 
 /** The road from a track to a back end that plays it. One request runs at a time: a newer one ends the older. */
@@ -112,13 +111,13 @@ export class PlaybackRequestSession {
    * The back end could not open or decode its medium. That counts only when it does not play on by itself:
    * then it is stopped, and the loading request or `onMediaFailed` tells of it.
    */
-  async onMediaOpenError(message: string, positionMs: number, track: Track): Promise<void> {
+  async onMediaOpenError(message: string, positionMs: number): Promise<void> {
     const request = this.#loading;
     if (request) {
-      request.mediaOpenError ??= this.#judgeWhileLoading(request, message, positionMs, track);
-      await request.mediaOpenError;
+      request.hasBrokenMedium ??= this.#judgeWhileLoading(request, message, positionMs);
+      await request.hasBrokenMedium;
     } else if (!this.#brokenMedium) {
-      await this.#judgeWhilePlaying(message, positionMs, track);
+      await this.#judgeWhilePlaying(message, positionMs);
     }
   }
 
@@ -151,8 +150,8 @@ export class PlaybackRequestSession {
     } catch (error) {
       result = { kind: 'failed', requestId, error };
     }
-    const openError = request.mediaOpenError && (await request.mediaOpenError);
-    if (openError) result = { kind: 'terminalMediaOpenError', requestId, ...openError };
+    const hasBrokenMedium = request.hasBrokenMedium !== null && (await request.hasBrokenMedium);
+    if (hasBrokenMedium) result = { kind: 'terminalMediaOpenError', requestId };
     else if (!request.isCurrent) {
       log.debug(`${label} ${requestId} superseded after ${request.latestStep}, aborting`);
       return { kind: 'superseded', requestId };
@@ -203,20 +202,15 @@ export class PlaybackRequestSession {
     }
   }
 
-  async #judgeWhileLoading(
-    request: PlayRequest,
-    message: string,
-    positionMs: number,
-    track: Track,
-  ): Promise<MediaOpenError | null> {
-    if ((await this.#recovers(message, positionMs)) || !request.isCurrent) return null;
+  async #judgeWhileLoading(request: PlayRequest, message: string, positionMs: number): Promise<boolean> {
+    if ((await this.#recovers(message, positionMs)) || !request.isCurrent) return false;
     log.warning(`Media open error did not recover: ${message}`);
     request.overtake();
     await this.#stopAfterFailure();
-    return this.#loading === request ? mediaOpenError(track) : null;
+    return this.#loading === request;
   }
 
-  async #judgeWhilePlaying(message: string, positionMs: number, track: Track): Promise<void> {
+  async #judgeWhilePlaying(message: string, positionMs: number): Promise<void> {
     const medium = {};
     this.#brokenMedium = medium;
     const hasRecovered = await this.#recovers(message, positionMs);
@@ -225,7 +219,7 @@ export class PlaybackRequestSession {
       log.warning(`Post-handoff media open error did not recover: ${message}`);
       await this.#stopAfterFailure();
       if (this.#brokenMedium !== medium) return;
-      this.#options.onMediaFailed(mediaOpenError(track).message);
+      this.#options.onMediaFailed();
     }
     this.#brokenMedium = null;
   }
@@ -246,15 +240,6 @@ export class PlaybackRequestSession {
   }
 }
 
-interface MediaOpenError {
-  readonly track: Track;
-  readonly message: string;
-}
-
-function mediaOpenError(track: Track): MediaOpenError {
-  return { track, message: t.audio.playbackFailedTrack({ title: track.title }) };
-}
-
 function isOutputDeviceFailure(error: unknown): boolean {
   return error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed';
 }
@@ -263,8 +248,8 @@ function isOutputDeviceFailure(error: unknown): boolean {
 class PlayRequest {
   isCurrent = true;
   latestStep = '';
-  /** What came of an error that the back end reported meanwhile. */
-  mediaOpenError: Promise<MediaOpenError | null> | null = null;
+  /** What comes of an error that the back end reported meanwhile. */
+  hasBrokenMedium: Promise<boolean> | null = null;
   #signal = () => {};
   readonly #overtaken = new Promise<void>((resolve) => {
     this.#signal = resolve;

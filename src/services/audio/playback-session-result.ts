@@ -15,10 +15,4 @@ export type PlaybackSessionResult =
   /** A newer request, a cancel or the end of the session took over. */
   | { readonly kind: 'superseded'; readonly requestId: number }
   /** The back end could not open the medium and did not recover by itself. */
-  | {
-      readonly kind: 'terminalMediaOpenError';
-      readonly requestId: number;
-      readonly track: Track;
-      /** For the person. */
-      readonly message: string;
-    };
+  | { readonly kind: 'terminalMediaOpenError'; readonly requestId: number };

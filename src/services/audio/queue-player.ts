@@ -1,3 +1,4 @@
+import { sourceErrorReason } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { ToastService } from '../../core/toasts/toast-service';
 import type { Track } from '../../data/models/track';
@@ -134,23 +135,23 @@ export class QueuePlayer {
     return true;
   }
 
-  /** Nothing more can be tried for the track. */
-  async giveUp(message: string): Promise<void> {
-    if (!(await this.skipUnattended(message))) this.#fail(message);
+  /** Nobody waits for the track that plays, and the queue can go on without it. */
+  get canPassOver(): boolean {
+    return this.#player.playing.isUnattended && this.#canSkip;
   }
 
-  /** The queue goes on without the track, unless somebody waits for this very one. Answers whether it did. */
-  async skipUnattended(message: string): Promise<boolean> {
-    if (!this.#player.playing.isUnattended || !this.#canSkip) return false;
+  /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
+  async giveUp(track: Track, reason: string | null = null, skips = this.canPassOver): Promise<void> {
+    const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
+    if (!skips) return this.#fail(message);
     this.#options.toasts.showWarning(message);
     await this.#skip();
-    return true;
   }
 
   /** Does what has to follow on a request. */
   async settle(track: Track, resumeAtMs: number, result: PlaybackSessionResult): Promise<void> {
     if (result.kind === 'completed') this.#skips = 0;
-    else if (result.kind === 'terminalMediaOpenError') await this.giveUp(result.message);
+    else if (result.kind === 'terminalMediaOpenError') await this.giveUp(track);
     else if (result.kind === 'failed') await this.#onFailed(track, resumeAtMs, result.error);
   }
 
@@ -165,24 +166,17 @@ export class QueuePlayer {
       outputDevice.onFailure(error.reason.raw);
     } else {
       log.error(`Failed to play track: ${track.title}`, error);
-      const isTimeout = error instanceof PlaybackTimeoutException;
-      await this.giveUp(isTimeout ? PlaybackErrorPresenter.timedOut(track) : t.audio.playbackFailedTrack(track));
+      await this.giveUp(track, error instanceof PlaybackTimeoutException ? t.audio.sourceErrorTimeout : null);
     }
   }
 
-  /** The service gives the track out to nobody, or not to this person. */
+  /** Nobody gets such a track: somebody who pressed it need not press again for the next one. */
   async #onRefused(track: Track, error: SourceApiException): Promise<void> {
     log.warning(`${error.sourceType} API error for ${track.title}: ${error.message}`);
-    if (error.kind === 'rateLimited') {
-      this.#fail(error.message, 'showWarning');
-    } else if (!PlaybackErrorPresenter.shouldSkipTrack(error)) {
-      this.#fail(PlaybackErrorPresenter.playbackFailed(error));
-    } else if (this.#canSkip) {
-      this.#options.toasts.showWarning(PlaybackErrorPresenter.cannotPlay(track, error, { skipped: true }));
-      await this.#skip();
-    } else {
-      this.#fail(PlaybackErrorPresenter.cannotPlay(track, error));
-    }
+    const reason = sourceErrorReason(error);
+    if (PlaybackErrorPresenter.shouldSkipTrack(error)) await this.giveUp(track, reason, this.#canSkip);
+    else if (error.kind === 'rateLimited') this.#fail(error.message, 'showWarning');
+    else this.#fail(t.audio.playbackFailed({ reason }));
   }
 
   #fail(message: string, show: 'showWarning' | 'showError' = 'showError'): void {

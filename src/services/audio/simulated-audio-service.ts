@@ -202,10 +202,12 @@ export class SimulatedAudioService implements QorAudioService {
   #end(): void {
     const next = this.#next;
     this.#next = null;
-    if (next) {
-      const location = next.type === 'local' ? next.path : next.url;
+    const location = next?.type === 'local' ? next.path : next?.url;
+    const medium = location === undefined ? null : this.#media(location);
+    // What can't be opened can't follow either: the end is then an end like any other.
+    if (next && location !== undefined && medium && !medium.opensWith && !medium.hangs) {
       this.followed.push(location);
-      this.#begin(location, this.#media(location));
+      this.#begin(location, medium);
       this.advancedToNext.emit(next);
     } else {
       this.#halt();

@@ -59,7 +59,7 @@ export interface TrackPlayerOptions {
   /** A track is loaded. `isNew` once for every playing, which may need several loads. */
   readonly onLoaded: (track: Track, isNew: boolean) => void;
   /** The track broke down while it played, and the back end was stopped. */
-  readonly onMediaFailed: (message: string) => void;
+  readonly onMediaFailed: () => void;
 }
 
 /** Plays one track at a time and shows how that goes. What plays next is for others to say. */
@@ -161,8 +161,8 @@ export class TrackPlayer {
     return this.#gate.seekTo(positionMs);
   }
 
-  onMediaOpenError(message: string, track: Track): Promise<void> {
-    return this.#session.onMediaOpenError(message, this.#options.status.state.positionMs, track);
+  onMediaOpenError(message: string): Promise<void> {
+    return this.#session.onMediaOpenError(message, this.#options.status.state.positionMs);
   }
 
   dispose(): void {

@@ -1,0 +1,201 @@
+import { expect, it } from 'vitest';
+import { openTestPlayer, type TestPlayerOptions, testTrack } from '../../../host/test-player';
+import { PlayHistoryRepository } from '../../data/repositories/play-history-repository';
+import { YouTubeApiException } from '../../data/sources/source-api-exception';
+import type { PlaybackEndReason } from './playback-end-reason';
+import type { SimulatedMedium } from './simulated-audio-service';
+
+const offline = new YouTubeApiException('network_error', 'offline');
+const unavailable = new YouTubeApiException('unavailable', 'gone');
+const reset: PlaybackEndReason = { type: 'TransportFailed', kind: 'reset', raw: 'socket closed' };
+const notFound: PlaybackEndReason = { type: 'MediaUnopenable', raw: 'response code: 404' };
+const hungUp: PlaybackEndReason = { type: 'EndedPrematurely', atMs: 5000, expectedMs: 10_000 };
+
+it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
+  [
+    'the network is gone for a moment',
+    { resolve: async (id, request) => (id === 'b' && request < 3 ? Promise.reject(offline) : undefined) },
+    'a#1 b#3 c#1',
+    [],
+  ],
+  [
+    'a stream is refused, but not another one',
+    { media: (address) => (address === 'b#1' ? { opensWith: notFound } : {}), alternative: () => 'b#other' },
+    'a#1 b#other c#1',
+    [],
+  ],
+  [
+    'no stream of a track can be opened',
+    { media: (address) => (address.startsWith('b') ? { opensWith: notFound } : {}) },
+    'a#1 c#1',
+    ['Cannot play "b", skipped'],
+  ],
+  [
+    'a stream never opens',
+    { media: (address) => ({ hangs: address.startsWith('b') }) },
+    'a#1 c#1',
+    ['Cannot play "b": Connection timed out, skipped'],
+  ],
+  [
+    'a track is gone from its service',
+    { resolve: async (id) => (id === 'b' ? Promise.reject(unavailable) : undefined) },
+    'a#1 c#1',
+    ['Cannot play "b": gone, skipped'],
+  ],
+  [
+    'the connection breaks',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: reset } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a server hangs up',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: hungUp } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a track is shorter than it says',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: hungUp } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'data stays away',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: 'stall' } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a connection breaks at the same place for ever',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: reset } } : {}) },
+    'a#1 b#1 b#2 b#3 b#4 b#5 b#6 c#1',
+    ['Cannot play "b": Network connection failed, skipped'],
+  ],
+])('the queue goes on when %s', async (_, options, played, toasts) => {
+  const player = await openTestPlayer(options);
+  await player.playAll('abc');
+  await player.until(() => player.played.endsWith('c') && !player.state.isPlaying);
+  expect(player.audio.played.join(' ')).toBe(played);
+  expect(player.messages).toEqual(toasts);
+  expect(await player.history()).toBe(played.includes('b') ? 'abc' : 'ac');
+});
+
+it('a track that somebody pressed is not passed over in silence', async () => {
+  let isBroken = true;
+  const player = await openTestPlayer({ media: () => (isBroken ? { opensWith: notFound } : {}) });
+  await player.playAll('abc', 1);
+  await player.clock.advance(5000);
+  expect(player.state).toMatchObject({ isPlaying: false, error: 'Playback failed: b', playingTrack: { title: 'b' } });
+  isBroken = false;
+  await player.finish(player.controller.togglePlayPause());
+  expect(player.state).toMatchObject({ isPlaying: true, error: null });
+});
+
+it('waits for a lost network, and goes on where it was', async () => {
+  let isOnline = true;
+  const player = await openTestPlayer({
+    isOnline: () => isOnline,
+    resolve: async () => (isOnline ? undefined : Promise.reject(offline)),
+    media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, reason: 'stall' } } : {}),
+  });
+  await player.playAll('abc');
+  isOnline = false;
+  await player.clock.advance(120_000);
+  expect(player.state).toMatchObject({ isNetworkError: true, isRetrying: false, retryAttempt: 5, positionMs: 5000 });
+  expect(player.played).toBe('a');
+
+  isOnline = true;
+  player.networkRecoveries.emit();
+  await player.until(() => player.state.isPlaying && player.state.positionMs > 5000);
+  expect(player.state).toMatchObject({ isNetworkError: false, retryAttempt: 0, playingTrack: { title: 'a' } });
+  expect(await player.history()).toBe('a');
+});
+
+it('ends when a queue that repeats holds nothing that can be played', async () => {
+  const player = await openTestPlayer({ resolve: () => Promise.reject(unavailable) });
+  await player.controller.setLoopMode('all');
+  await player.playAll('abc');
+  await player.clock.advance(10_000);
+  expect(player.messages).toEqual([
+    'Cannot play "a": gone, skipped',
+    'Cannot play "b": gone, skipped',
+    'Cannot play "c": gone, skipped',
+    'Cannot play "a": gone',
+  ]);
+});
+
+it('starts nothing by itself when a connection breaks during a pause, or a retry was called off', async () => {
+  for (const whilePlaying of [true, false]) {
+    const player = await openTestPlayer();
+    await player.playAll('ab');
+    await player.clock.advance(5000);
+    if (!whilePlaying) await player.controller.pause();
+    player.audio.endReasons.emit(reset);
+    await player.clock.advance(500);
+    if (whilePlaying) await player.controller.pause();
+    await player.clock.advance(60_000);
+    expect(player.played).toBe('a');
+
+    await player.finish(player.controller.play());
+    await player.until(() => player.state.positionMs > 5000);
+    expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
+  }
+});
+
+it('keeps quiet when the output device is gone', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  for (const afterMs of [1000, 1000, 4000]) {
+    await player.clock.advance(afterMs);
+    player.audio.endReasons.emit({ type: 'OutputDeviceFailed', raw: 'audiotrack init' });
+  }
+  expect(player.messages).toHaveLength(2);
+  await player.audio.play();
+  await player.clock.advance(100);
+  expect(player.audio.isPlaying).toBe(false);
+});
+
+it('returns to the queue after a track in between that had to be retried', async () => {
+  const player = await openTestPlayer({
+    media: (address) => (address === 'x#1' ? { breaks: { atMs: 5000, reason: reset } } : {}),
+  });
+  await player.playAll('abc', 1);
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.until(() => player.played === 'bxxbc');
+});
+
+it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', async () => {
+  const troubles: readonly ((visit: number) => Partial<SimulatedMedium>)[] = [
+    () => ({ opensWith: notFound }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, reason: reset } } : {}),
+    (visit) => ({ hangs: visit === 1 }),
+    () => ({ opensWith: { type: 'MediaUnopenable', raw: 'unrecognized input format' } }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, reason: hungUp } } : {}),
+  ];
+  const visits = new Map<string, number>();
+  const player = await openTestPlayer({
+    media: (address) => {
+      const title = titleAt(address);
+      const visit = (visits.get(title) ?? 0) + 1;
+      visits.set(title, visit);
+      const trouble = Number(title) % 2 === 1 ? troubles[((Number(title) - 1) / 2) % troubles.length] : undefined;
+      return { durationMs: 2000, ...trouble?.(visit) };
+    },
+  });
+  await player.controller.addAllToQueue(Array.from({ length: 10_000 }, (_, index) => testTrack(String(index))));
+  await player.finish(player.controller.playAt(0));
+  await player.until(() => player.state.playingTrack?.title === '100');
+
+  const played = player.audio.played.map(titleAt);
+  const inOrder = [...new Set(played)];
+  expect(inOrder).toEqual([...inOrder].sort((a, b) => Number(a) - Number(b)));
+  // Two of five troubles leave nothing to play.
+  expect(inOrder.filter((title) => Number(title) < 100)).toHaveLength(80);
+  const plays = await new PlayHistoryRepository(player.library.db).loadHistorySnapshot();
+  expect(new Set(plays.map(({ title }) => title)).size).toBe(plays.length);
+});
+
+function titleAt(address: string): string {
+  return address.split('#')[0] ?? '';
+}
