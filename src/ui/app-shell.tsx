@@ -1,3 +1,4 @@
+import { Box } from '@mui/material';
 import { useEffect, useEffectEvent } from 'react';
 import { ResponsiveScaffold } from './layouts/responsive-scaffold';
 import { type Destination, destinationOf } from './navigation/destinations';
@@ -5,6 +6,7 @@ import { useNavigation, usePageStack } from './navigation/navigation';
 import { routeFor, START_PATH } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialog-host';
+import { ToastHost } from './widgets/toast-host';
 
 /** The frame, the pages in it and those that lie over it. */
 export function AppShell() {
@@ -13,6 +15,7 @@ export function AppShell() {
   const pages = usePageStack();
   const framed = pages.filter(({ path }) => !routeFor(path)?.isFullScreen);
   const covering = pages.filter(({ path }) => routeFor(path)?.isFullScreen);
+  const isCovered = covering.length > 0;
   const top = framed.at(-1)?.path ?? START_PATH;
 
   const start = useEffectEvent(() => navigation.begin(START_PATH));
@@ -26,11 +29,14 @@ export function AppShell() {
     navigation.begin(path);
   };
   return (
-    <>
-      <ResponsiveScaffold selected={destinationOf(top)} onSelect={select} player={null}>
-        <PageLayers pages={framed} />
-      </ResponsiveScaffold>
-      <FullScreenLayers pages={covering} />
-    </>
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
+        <ResponsiveScaffold selected={destinationOf(top)} onSelect={select} player={null} isCovered={isCovered}>
+          <PageLayers pages={framed} isCovered={isCovered} />
+          <ToastHost />
+        </ResponsiveScaffold>
+        <FullScreenLayers pages={covering} />
+      </Box>
+    </Box>
   );
 }

@@ -2,14 +2,17 @@ import { Box, CircularProgress, Slide } from '@mui/material';
 import { type ReactNode, Suspense } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
+import { useTexts } from '../i18n/use-texts';
 import { PageScope } from './navigation/navigation';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
+import { ErrorBoundary } from './widgets/error-boundary';
+import { ErrorDisplay } from './widgets/error-display';
 
 /** The pages of the frame on top of each other. Those below keep their state and their place. */
-export function PageLayers({ pages }: { pages: readonly PageEntry[] }) {
+export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; isCovered: boolean }) {
   return pages.map((page, index) => (
-    <Layer key={page.key} isVisible={index === pages.length - 1}>
+    <Layer key={page.key} isVisible={index === pages.length - 1} isCovered={isCovered}>
       <PageView page={page} />
     </Layer>
   ));
@@ -21,7 +24,7 @@ export function FullScreenLayers({ pages }: { pages: readonly PageEntry[] }) {
     <TransitionGroup component={null}>
       {pages.map((page) => (
         <Slide key={page.key} direction="up" timeout={300}>
-          <Box sx={{ position: 'fixed', inset: 0, zIndex: 'appBar', bgcolor: 'background.default' }}>
+          <Box sx={{ position: 'absolute', inset: 0, zIndex: 'appBar', bgcolor: 'background.default' }}>
             <PageView page={page} />
           </Box>
         </Slide>
@@ -30,9 +33,19 @@ export function FullScreenLayers({ pages }: { pages: readonly PageEntry[] }) {
   );
 }
 
-function Layer({ isVisible, children }: { isVisible: boolean; children: ReactNode }) {
+interface LayerProps {
+  readonly isVisible: boolean;
+  /** Seen for a moment only, and out of reach. */
+  readonly isCovered: boolean;
+  readonly children: ReactNode;
+}
+
+function Layer({ isVisible, isCovered, children }: LayerProps) {
   return (
-    <Box inert={!isVisible} sx={{ position: 'absolute', inset: 0, visibility: isVisible ? 'visible' : 'hidden' }}>
+    <Box
+      inert={isCovered || !isVisible}
+      sx={{ position: 'absolute', inset: 0, visibility: isVisible ? 'visible' : 'hidden' }}
+    >
       {children}
     </Box>
   );
@@ -43,13 +56,20 @@ function PageView({ page }: { page: PageEntry }) {
   if (!route) return null;
   return (
     <PageScope page={page}>
-      <Suspense fallback={<PageProgress />}>
-        <Routes location={page.path}>
-          <RouteMatch path={route.path} element={<route.Page />} />
-        </Routes>
-      </Suspense>
+      <ErrorBoundary fallback={(retry) => <PageFailure onRetry={retry} />}>
+        <Suspense fallback={<PageProgress />}>
+          <Routes location={page.path}>
+            <RouteMatch path={route.path} element={<route.Page />} />
+          </Routes>
+        </Suspense>
+      </ErrorBoundary>
     </PageScope>
   );
+}
+
+function PageFailure({ onRetry }: { onRetry: () => void }) {
+  const t = useTexts();
+  return <ErrorDisplay type="general" message={t.error.genericSubtitle} onRetry={onRetry} />;
 }
 
 /** Appears after a moment: most pages are there sooner. */

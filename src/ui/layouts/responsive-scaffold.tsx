@@ -9,18 +9,23 @@ import { NAVIGATION_COLUMN_WIDTH, NavigationColumn, NavigationRail, RAIL_WIDTH }
 export interface ScaffoldProps extends DestinationsProps {
   /** What plays, below every page. */
   readonly player: ReactNode;
+  /** A page lies over the whole frame, out of which nothing can be reached. */
+  readonly isCovered: boolean;
   readonly children: ReactNode;
 }
 
 /** The frame around every page: its navigation lies below, beside, or beside with room for words. */
-export function ResponsiveScaffold({ player, children, ...destinations }: ScaffoldProps) {
+export function ResponsiveScaffold({ player, isCovered, children, ...destinations }: ScaffoldProps) {
   const windowClass = useWindowClass();
   const isCompact = windowClass === 'compact';
+  const around = { inert: isCovered, sx: { display: 'contents' } };
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
-        {windowClass === 'medium' && <NavigationRail {...destinations} />}
-        {!isCompact && windowClass !== 'medium' && <WideNavigation {...destinations} />}
+        <Box {...around}>
+          {windowClass === 'medium' && <NavigationRail {...destinations} />}
+          {!isCompact && windowClass !== 'medium' && <WideNavigation {...destinations} />}
+        </Box>
         <Box
           component="main"
           sx={{
@@ -33,8 +38,10 @@ export function ResponsiveScaffold({ player, children, ...destinations }: Scaffo
           {children}
         </Box>
       </Box>
-      {player}
-      {isCompact && <NavigationBar {...destinations} />}
+      <Box {...around}>
+        {player}
+        {isCompact && <NavigationBar {...destinations} />}
+      </Box>
     </Box>
   );
 }

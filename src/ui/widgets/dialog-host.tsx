@@ -1,4 +1,5 @@
-import { createContext, Fragment, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
+import { createContext, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
+import { ErrorBoundary } from './error-boundary';
 
 export interface OpenDialog<R> {
   readonly isOpen: boolean;
@@ -64,9 +65,9 @@ export function DialogHost({ children }: { children: ReactNode }) {
     <DialogsContext value={dialogs}>
       {children}
       {shown.map(({ id, isOpen, draw }) => (
-        <Fragment key={id}>
+        <ErrorBoundary key={id} fallback={() => null}>
           {draw({ isOpen, close: (result) => close(id, result), onExited: () => remove(id) })}
-        </Fragment>
+        </ErrorBoundary>
       ))}
     </DialogsContext>
   );

@@ -18,8 +18,8 @@ interface Shown {
   readonly toast: ToastMessage;
 }
 
-/** Shows the toasts of the whole application, `bottom` pixels above the window's edge. */
-export function ToastHost({ bottom = 0 }: { bottom?: number }) {
+/** Shows the toasts of the whole application, at the lower edge of the box that it stands in. */
+export function ToastHost() {
   const service = useWatch(toastServiceProvider);
   const [shown, setShown] = useState<Shown | null>(null);
 
@@ -30,11 +30,11 @@ export function ToastHost({ bottom = 0 }: { bottom?: number }) {
 
   return (
     // The region stays, so that screen readers notice what comes into it.
-    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} bottom={bottom} />}</Box>
+    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} />}</Box>
   );
 }
 
-function Toast({ toast: { message, type, action, ...toast }, bottom }: { toast: ToastMessage; bottom: number }) {
+function Toast({ toast: { message, type, action, ...toast } }: { toast: ToastMessage }) {
   const t = useTexts();
   const [isOpen, setIsOpen] = useState(true);
   const { background, text, durationMs } = looks[type];
@@ -47,7 +47,7 @@ function Toast({ toast: { message, type, action, ...toast }, bottom }: { toast: 
         if (reason !== 'clickaway') close();
       }}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
-      sx={{ mb: `${bottom}px` }}
+      sx={{ position: 'absolute' }}
     >
       <Alert
         role="none"
