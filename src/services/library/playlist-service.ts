@@ -48,6 +48,12 @@ export interface PlaylistChanges {
   readonly useAuthForRefresh?: boolean;
 }
 
+/** Ids of playlists. */
+export interface MembershipChange {
+  readonly add: readonly number[];
+  readonly remove: readonly number[];
+}
+
 export interface PlaylistUpdateResult {
   /** The downloads, when a new name has left them behind, and where they would be found again. */
   readonly leftBehind: { readonly oldPath: string; readonly newPath: string } | null;
@@ -157,6 +163,37 @@ export class PlaylistService {
 
   removeTracksFromPlaylist(id: number, trackIds: readonly number[]): Promise<PlaylistMutationResult> {
     return this.#mutations.removeTracks(id, trackIds);
+  }
+
+  /** The same tracks as the library knows them. One without a part stands for any part of its video. */
+  async findStoredTracks(tracks: readonly Track[]): Promise<Track[]> {
+    const stored = await this.#tracks.getBySourceIds(tracks.map(({ sourceId }) => sourceId));
+    const parts = new Map(stored.map((track) => [track.uniqueKey, track]));
+    const videos = new Map(stored.toReversed().map((track) => [track.groupKey, track]));
+    return tracks.map(
+      (track) => parts.get(track.uniqueKey) ?? ((track.cid === null && videos.get(track.groupKey)) || track),
+    );
+  }
+
+  /**
+   * Puts tracks into playlists and takes them out of others; answers the playlists where that worked. A track that
+   * no playlist holds is deleted, so additions come first, and without them nothing leaves.
+   */
+  async changeMembership(tracks: readonly Track[], { add, remove }: MembershipChange): Promise<readonly number[]> {
+    const changed: number[] = [];
+    const attempt = async (id: number, change: () => Promise<unknown>) => {
+      try {
+        await change();
+        changed.push(id);
+      } catch (error) {
+        log.error(`Changing the tracks of playlist ${id} failed`, error);
+      }
+    };
+    for (const id of add) await attempt(id, () => this.addTracksToPlaylist(id, tracks));
+    if (changed.length < add.length) return changed;
+    const trackIds = tracks.map((track) => track.id);
+    for (const id of remove) await attempt(id, () => this.removeTracksFromPlaylist(id, trackIds));
+    return changed;
   }
 
   /** The picture that lies beside a download, where there is one. */

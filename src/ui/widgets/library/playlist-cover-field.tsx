@@ -1,0 +1,62 @@
+import EditIcon from '@mui/icons-material/Edit';
+import { Box, ButtonBase, Typography } from '@mui/material';
+import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
+import { playlistCoverProvider } from '../../../providers/library/playlist-covers';
+import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
+import { dataOf } from '../../../state/async-value';
+import { useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { useDialogs } from '../dialog-host';
+import { PlaylistCoverImage } from '../playlist-cover-image';
+import { showCoverPicker } from './cover-picker-dialog';
+
+export interface PlaylistCoverFieldProps {
+  readonly playlist: Playlist;
+  /** What was chosen: "" for the default cover, undefined while the stored one stays. */
+  readonly coverUrl: string | undefined;
+  readonly onChange: (coverUrl: string | undefined) => void;
+}
+
+/** Shows the cover that the playlist will have, and lets another one be chosen. */
+export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCoverFieldProps) {
+  const t = useTexts();
+  const dialogs = useDialogs();
+  const { clickToChangeCover, usingCustomCover, usingDefaultCover } = t.library.createPlaylist;
+  const stored = useWatch(playlistCoverProvider(playlist.id), dataOf);
+  const defaultUrl = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks[0]?.thumbnailUrl ?? null);
+  const isCustom = coverUrl === undefined ? playlist.hasCustomCover : coverUrl !== '';
+  const cover = coverUrl === undefined ? stored : { localPath: null, networkUrl: coverUrl || defaultUrl };
+
+  const choose = async () => {
+    const choice = await showCoverPicker(dialogs, playlist.id, coverUrl ?? playlist.coverUrl);
+    if (choice !== undefined) onChange(choice === playlist.coverUrl ? undefined : choice);
+  };
+  return (
+    <ButtonBase
+      onClick={choose}
+      sx={{
+        flexShrink: 0,
+        height: 112,
+        justifyContent: 'start',
+        textAlign: 'left',
+        overflow: 'hidden',
+        borderRadius: RADIUS.lg,
+        bgcolor: 'surfaceContainerHighest',
+      }}
+    >
+      <Box sx={{ width: 112, height: 1, flexShrink: 0 }}>
+        <PlaylistCoverImage localPath={cover?.localPath} networkUrl={cover?.networkUrl} variant="compact" />
+      </Box>
+      <Box sx={{ px: 2 }}>
+        <Typography variant="subtitle2" sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
+          <EditIcon sx={{ fontSize: 18, color: 'primary.main' }} />
+          {clickToChangeCover}
+        </Typography>
+        <Typography variant="caption" color="text.secondary">
+          {isCustom ? usingCustomCover : usingDefaultCover}
+        </Typography>
+      </Box>
+    </ButtonBase>
+  );
+}

@@ -1,0 +1,103 @@
+import { Box, FormControlLabel, MenuItem, Switch, TextField, Typography } from '@mui/material';
+import { formatRelativeTime } from '../../../core/formatting/relative-time';
+import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
+import { platformProvider } from '../../../platform-provider';
+import type { PlaylistChanges } from '../../../services/library/playlist-service';
+import { useContainer } from '../../../state/react';
+
+/** Hours, and the texts that name them. */
+const INTERVALS = [
+  [1, 'interval1h'],
+  [6, 'interval6h'],
+  [12, 'interval12h'],
+  [24, 'interval24h'],
+  [48, 'interval48h'],
+  [72, 'interval72h'],
+  [168, 'interval1week'],
+] as const;
+const DEFAULT_HOURS = 24;
+const NEVER = -1;
+const WEEK_MS = 7 * 24 * 3_600_000;
+
+type RefreshChanges = Pick<PlaylistChanges, 'refreshIntervalHours' | 'useAuthForRefresh'>;
+
+export interface PlaylistRefreshFieldsProps {
+  readonly playlist: Playlist;
+  readonly changes: RefreshChanges;
+  readonly onChange: (changes: RefreshChanges) => void;
+}
+
+/** How an imported playlist follows the one that it came from. */
+export function PlaylistRefreshFields({ playlist, changes, onChange }: PlaylistRefreshFieldsProps) {
+  const t = useTexts();
+  const now = useContainer().read(platformProvider).clock.now();
+  const texts = t.library.createPlaylist;
+  const { refreshIntervalHours: storedHours, lastRefreshed } = playlist;
+  const hours = changes.refreshIntervalHours ?? storedHours ?? NEVER;
+  const isRefreshed = hours !== NEVER;
+  return (
+    <>
+      <LabelledSwitch
+        label={texts.enableAutoRefresh}
+        hint={texts.autoRefreshHint}
+        isOn={isRefreshed}
+        onChange={(isOn) => onChange({ refreshIntervalHours: isOn ? (storedHours ?? DEFAULT_HOURS) : NEVER })}
+      />
+      {isRefreshed && (
+        <TextField
+          select
+          label={texts.refreshInterval}
+          value={INTERVALS.some(([choice]) => choice === hours) ? hours : ''}
+          onChange={({ target }) => onChange({ refreshIntervalHours: Number(target.value) })}
+          helperText={lastRefreshed && texts.lastRefreshed({ time: formatTime(lastRefreshed, now) })}
+        >
+          {INTERVALS.map(([choice, label]) => (
+            <MenuItem key={choice} value={choice}>
+              {texts[label]}
+            </MenuItem>
+          ))}
+        </TextField>
+      )}
+      <LabelledSwitch
+        label={texts.useAuthForRefresh}
+        hint={texts.useAuthForRefreshHint}
+        isOn={changes.useAuthForRefresh ?? playlist.useAuthForRefresh}
+        onChange={(useAuthForRefresh) => onChange({ useAuthForRefresh })}
+      />
+    </>
+  );
+}
+
+interface LabelledSwitchProps {
+  readonly label: string;
+  readonly hint: string;
+  readonly isOn: boolean;
+  readonly onChange: (isOn: boolean) => void;
+}
+
+function LabelledSwitch({ label, hint, isOn, onChange }: LabelledSwitchProps) {
+  return (
+    <FormControlLabel
+      labelPlacement="start"
+      control={<Switch checked={isOn} onChange={({ target }) => onChange(target.checked)} />}
+      label={
+        <Box>
+          <Typography>{label}</Typography>
+          <Typography variant="body2" color="text.secondary">
+            {hint}
+          </Typography>
+        </Box>
+      }
+      sx={{ m: 0, gap: 2, justifyContent: 'space-between' }}
+    />
+  );
+}
+
+function formatTime(time: Date, now: Date): string {
+  if (now.getTime() - time.getTime() < WEEK_MS) return formatRelativeTime(time, now);
+  const [month, day, hour, minute] = [time.getMonth() + 1, time.getDate(), time.getHours(), time.getMinutes()].map(
+    (part) => String(part).padStart(2, '0'),
+  );
+  return `${time.getFullYear()}-${month}-${day} ${hour}:${minute}`;
+}
