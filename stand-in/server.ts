@@ -2,6 +2,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { bilibiliRoutes } from './bilibili';
 import { defaultControl, type StandInControl } from './control';
 import { lyricsRoutes } from './lyrics';
 import { neteaseRoutes } from './netease';
@@ -11,6 +12,7 @@ import type { Route, StandInRequest, StandInResponse } from './route';
 import { youtubeRoutes } from './youtube';
 
 const routes: readonly Route[] = [
+  ...bilibiliRoutes,
   ...youtubeRoutes,
   ...neteaseRoutes,
   ...playlistLinkRoutes,

@@ -293,15 +293,19 @@ export const songs: readonly Song[] = [...rows, ...instrumentalRows].map(toSong)
 
 /** Songs that hold any word of the query, those with the most words first. */
 export function searchSongs(query: string): Song[] {
+  return findByWords(songs, query, ({ title, artists, album }) => [title, ...artists, album].join(' '));
+}
+
+export function findByWords<T>(items: readonly T[], query: string, describe: (item: T) => string): T[] {
   const words = query.toLowerCase().split(/\s+/).filter(Boolean);
-  const matches = songs.map((song) => {
-    const text = [song.title, ...song.artists, song.album].join(' ').toLowerCase();
-    return { song, score: words.filter((word) => text.includes(word)).length };
-  });
-  return matches
+  return items
+    .map((item) => {
+      const description = describe(item).toLowerCase();
+      return { item, score: words.filter((word) => description.includes(word)).length };
+    })
     .filter(({ score }) => score > 0)
     .sort((a, b) => b.score - a.score)
-    .map(({ song }) => song);
+    .map(({ item }) => item);
 }
 
 function toSong(row: Row, index: number): Song {
@@ -318,7 +322,7 @@ function toSong(row: Row, index: number): Song {
     published: new Date(row.published),
     lyrics: spread(row.words ?? [], row.seconds * 1000),
     bilibili: {
-      bvid: `BV1qorSong0${twoDigits}`,
+      bvid: `BV1qorSong${twoDigits}`,
       aid: 1_900_000_000 + number,
       parts: parts.map(([title, seconds], part) => ({
         cid: 1_500_000_000 + number * 10 + part,

@@ -1,6 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
+import { BilibiliSource } from './bilibili/bilibili-source';
 import type {
   AudioStreamSource,
   DynamicPlaylistSource,
@@ -22,8 +23,9 @@ import { YouTubeSource } from './youtube/youtube-source';
 const log = new Logger('SourceManager');
 
 export const sourceManagerProvider = provider('sourceManager', (ref) => {
-  const { http } = ref.watch(platformProvider);
+  const { http, clock } = ref.watch(platformProvider);
   return new SourceManager([
+    new BilibiliSource(http, clock),
     new YouTubeSource(http),
     new NeteaseSource(SourceHttpPolicy.createApiClient(http, 'netease')),
   ]);

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { Logger } from '../../../core/logging/logger';
+import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import type { Http } from '../../../platform/http';
 import type { LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
@@ -143,7 +144,11 @@ export class BilibiliSource
   }
 
   async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
-    return fetchFavorites(this.#api, parseFavoritesLink(link) ?? '', authHeaders);
+    const folderId = parseFavoritesLink(link);
+    if (!folderId) {
+      throw new BilibiliApiException(UNNUMBERED_FAILURE, t.importSource.cannotParsePlaylistId({ url: link }));
+    }
+    return fetchFavorites(this.#api, folderId, authHeaders);
   }
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {

@@ -1,0 +1,109 @@
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
+import { defaultControl } from '../../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { parseLiveUrl } from './bilibili-links';
+import { BilibiliLiveClient } from './bilibili-live-client';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let client: BilibiliLiveClient;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  client = new BilibiliLiveClient(test.platform.http);
+});
+
+afterEach(() => {
+  Object.assign(standIn.control, defaultControl());
+});
+
+afterAll(async () => {
+  client.dispose();
+  await test.close();
+  await standIn.close();
+});
+
+it.each([
+  ['https://live.bilibili.com/66', '66'],
+  ['看直播 LIVE.bilibili.com/h5/66?from=share 一起听', '66'],
+  ['live.bilibili.com/66#chat', '66'],
+  ['https://live.bilibili.com/66abc', undefined],
+  ['https://live.bilibili.com/p/eden/area-tags', undefined],
+  ['https://notlive.bilibili.com/66', undefined],
+  ['https://live.bilibili.com.example.com/66', undefined],
+])('finds the room in "%s"', (text, roomNumber) => {
+  const canonicalUrl = roomNumber && `https://live.bilibili.com/${roomNumber}`;
+  expect(parseLiveUrl(text)).toEqual(roomNumber ? { roomNumber, canonicalUrl } : null);
+});
+
+it('tells about a room by its short number, whether it is live, replays or is off', async () => {
+  expect(await client.getRoomInfo('66')).toEqual({
+    title: '深夜钢琴电台 Late Night Piano Radio',
+    cover: 'https://i0.hdslb.com/bfs/live/21700001.jpg',
+    anchorName: '海边收音机',
+    anchorFace: 'https://i0.hdslb.com/bfs/face/60001.jpg',
+    anchorUid: 60_001,
+    online: 1842,
+    liveStartTime: new Date('2025-06-01T12:00:00Z'),
+    liveStatus: 'live',
+    isLive: true,
+    description: '海边收音机 & friends',
+    tags: '钢琴,助眠,radio',
+    announcement: '每晚八点，不见不散',
+    areaName: '电台',
+    parentAreaName: '娱乐',
+  });
+  expect(await client.getRoomInfo('21700004')).toMatchObject({ liveStatus: 'replay', isLive: false });
+  standIn.control.live[21_700_001] = 0;
+  expect(await client.getRoomInfo('66')).toMatchObject({ liveStatus: 'offline', isLive: false, liveStartTime: null });
+  standIn.control.fail['/room_ex/v1/RoomNews/get'] = 500;
+  expect(await client.getRoomInfo('66')).toMatchObject({ announcement: '' });
+});
+
+it('gives nothing for a room that is not there, and fails when it asks too often', async () => {
+  expect(await client.getRoomInfo('1')).toBeNull();
+  standIn.control.fail['/room/v1/Room/get_info'] = 500;
+  expect(await client.getRoomInfo('66')).toBeNull();
+  standIn.control.fail['/room/v1/Room/get_info'] = 412;
+  await expect(client.getRoomInfo('66')).rejects.toMatchObject({ numericCode: -412, kind: 'rateLimited' });
+});
+
+it('plays a room until it goes off', async () => {
+  const { url, headers } = await client.getRadioStream('66');
+  expect(headers).toMatchObject({ Referer: 'https://live.bilibili.com/' });
+  const { body } = await test.platform.http.stream({ url, headers });
+  const reader = body.getReader();
+  const { value } = await reader.read();
+  expect(new TextDecoder().decode(value?.slice(0, 3))).toBe('FLV');
+  standIn.control.live[21_700_001] = 0;
+  const listenToTheEnd = async () => {
+    while (!(await reader.read()).done);
+  };
+  await listenToTheEnd().catch(() => {});
+
+  await expect(client.getRadioStream('66')).rejects.toThrow('No stream URL available');
+  await expect(client.getRadioStream('1')).rejects.toThrow('直播间不存在');
+});
+
+it('counts listeners, if it can', async () => {
+  expect(await client.getHighEnergyUserCount('66')).toBe(1842);
+  expect(await client.getHighEnergyUserCount('1')).toBeNull();
+});
+
+it('lists the rooms of the medal wall, in its order', async () => {
+  const rooms = await client.getMedalWallRooms('SESSDATA=session', '61001');
+  expect(rooms.map(({ roomid, liveStatus }) => [roomid, liveStatus])).toEqual([
+    ['21700001', 1],
+    ['21700002', 1],
+    ['21700003', 0],
+    ['21700004', 2],
+  ]);
+  expect(rooms[0]).toMatchObject({
+    targetName: '海边收音机',
+    targetId: 60_001,
+    roomUrl: 'https://live.bilibili.com/21700001',
+  });
+  await expect(client.getMedalWallRooms('', '61001')).rejects.toThrow('MedalWall API error: 账号未登录');
+});

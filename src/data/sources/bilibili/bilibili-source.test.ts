@@ -1,0 +1,216 @@
+import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
+import { defaultControl } from '../../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { type Song, songs } from '../../../../stand-in/songs';
+import { ManualClock } from '../../../platform/manual-clock';
+import type { AudioStreamRequest } from '../capabilities';
+import { SourceHttpPolicy } from '../source-http-policy';
+import { BilibiliSource } from './bilibili-source';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let source: BilibiliSource;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  source = new BilibiliSource(test.platform.http, new ManualClock(new Date()));
+});
+
+afterEach(() => {
+  Object.assign(standIn.control, defaultControl());
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+const config = { qualityLevel: 'high', formatPriority: [], streamPriority: ['audioOnly', 'muxed'] } as const;
+const login = { Cookie: 'SESSDATA=session; bili_jct=token' };
+
+function videoOf(title: string): Song['bilibili'] {
+  const song = songs.find((candidate) => candidate.title === title);
+  if (!song) throw new Error(`No song ${title}`);
+  return song.bilibili;
+}
+
+function requestFor(title: string, others: Partial<AudioStreamRequest> = {}): AudioStreamRequest {
+  return { id: videoOf(title).bvid, config, ...others };
+}
+
+it('finds a video that then plays', async () => {
+  const found = await source.search("七号站台 Rain (it's)", 1, 4);
+  expect(found).toMatchObject({ totalCount: 6, page: 1, pageSize: 4, hasMore: true });
+  expect(found.tracks[0]).toMatchObject({
+    sourceId: videoOf('【霓虹夜话】Rain & Neon').bvid,
+    title: '【霓虹夜话】Rain & Neon',
+    artist: '七号站台',
+    durationMs: 241_000,
+    thumbnailUrl: expect.stringMatching(/^https:/),
+    viewCount: 2_277_064,
+  });
+
+  const stream = await source.getAudioStream({ id: found.tracks[0]?.sourceId ?? '', config });
+  expect(stream).toMatchObject({ bitrate: 192_000, container: 'mp4', codec: 'mp4a.40.2', streamType: 'audioOnly' });
+  expect(stream.cid).toBe(videoOf('【霓虹夜话】Rain & Neon').parts[0]?.cid);
+  expect(stream.expiryMs).toBeGreaterThan(7_000_000);
+  const headers = { ...SourceHttpPolicy.mediaHeaders('bilibili'), Range: 'bytes=0-31' };
+  const { status, body } = await test.platform.http.bytes({ url: stream.url, headers });
+  expect(status).toBe(206);
+  expect(new TextDecoder().decode(body)).toContain('ftyp');
+  expect(await test.platform.http.bytes({ url: stream.url })).toMatchObject({ status: 403 });
+});
+
+it('searches page by page in the order asked for', async () => {
+  const first = await source.search('paper night harbour', 1, 3, 'playCount');
+  const second = await source.search('paper night harbour', 2, 3, 'playCount');
+  expect([first.hasMore, second.hasMore]).toEqual([true, true]);
+  const counts = [...first.tracks, ...second.tracks].map(({ viewCount }) => viewCount ?? 0);
+  expect(counts).toHaveLength(6);
+  expect(counts).toEqual(counts.toSorted((a, b) => b - a));
+  expect(await source.search('xyz', 1, 3)).toMatchObject({ tracks: [], totalCount: 0, hasMore: false });
+});
+
+it('plays the part and the quality that are asked for', async () => {
+  const [, stairwell, rooftop] = videoOf('Three Rooms').parts;
+  const low = { ...config, qualityLevel: 'low' } as const;
+  expect(await source.getAudioStream(requestFor('Three Rooms', { pageNum: 2, config: low }))).toMatchObject({
+    cid: stairwell?.cid,
+    bitrate: 67_000,
+  });
+  const medium = { ...config, qualityLevel: 'medium' } as const;
+  expect(
+    await source.getAudioStream(requestFor('Three Rooms', { cid: rooftop?.cid, pageNum: 1, config: medium })),
+  ).toMatchObject({ cid: rooftop?.cid, bitrate: 132_000 });
+  const muxed = { ...config, streamPriority: ['hls', 'muxed'] } as const;
+  expect(await source.getAudioStream(requestFor('Blue Hour', { config: muxed }))).toMatchObject({
+    streamType: 'muxed',
+    container: 'mp4',
+  });
+});
+
+it('finds another server for a stream that failed, then nothing', async () => {
+  const request = requestFor('Paper Lanterns', { config: { ...config, streamPriority: ['audioOnly'] } });
+  const { url } = await source.getAudioStream(request);
+  const other = await source.getAlternativeAudioStream({ ...request, failedUrl: url });
+  expect(new URL(other?.url ?? '').host).not.toBe(new URL(url).host);
+});
+
+it('tells about a video, also when its comments are out of reach', async () => {
+  const { bvid } = videoOf('潮汐来信');
+  const detail = await source.getVideoDetail(bvid);
+  expect(detail).toMatchObject({
+    title: '潮汐来信',
+    ownerName: '苏晚舟',
+    ownerFace: expect.stringMatching(/^https:/),
+    viewCount: 4_812_390,
+    publishDate: new Date('2024-03-08'),
+    duration: 212,
+  });
+  expect(detail.hotComments[0]).toMatchObject({ content: '“风从很远的地方带来盐”', likeCount: 2406 });
+  standIn.control.fail['/x/v2/reply'] = 500;
+  expect((await source.getVideoDetail(bvid)).hotComments).toEqual([]);
+});
+
+it('lists the parts of a video', async () => {
+  const parts = await source.getVideoPages(videoOf('Three Rooms').bvid);
+  expect(parts.map(({ page, part, duration }) => [page, part, duration])).toEqual([
+    [1, 'I. Kitchen', 118],
+    [2, 'II. Stairwell', 96],
+    [3, 'III. Rooftop', 158],
+  ]);
+});
+
+it.each([
+  'https://space.bilibili.com/61001/favlist?fid=1700302&ftype=create',
+  'https://www.bilibili.com/medialist/detail/ml1700302',
+  '【收藏夹】https://www.bilibili.com/list/ml1700302?oid=5&spm_id_from=html5',
+])('reads the whole folder behind %s', async (link) => {
+  expect(source.isPlaylistUrl(link)).toBe(true);
+  const folder = await source.parsePlaylist(link);
+  expect(folder).toMatchObject({ title: '深夜循环', totalCount: 25, ownerName: '海边的听众', ownerUserId: '61001' });
+  expect(folder.tracks.map(({ title }) => title)).toEqual(songs.map(({ title }) => title));
+  const single = folder.tracks.find(({ title }) => title === 'Blue Hour');
+  expect(single).toMatchObject({ pageCount: 1, cid: videoOf('Blue Hour').parts[0]?.cid });
+  expect(folder.tracks.find(({ title }) => title === 'Three Rooms')).toMatchObject({ pageCount: 3, cid: null });
+});
+
+it('reads a private folder with the login, which goes to the API only', async () => {
+  const link = 'https://space.bilibili.com/61001/favlist?fid=1700303';
+  expect((await source.parsePlaylist(link, login)).tracks).toHaveLength(5);
+  await source.getAudioStream(requestFor('Blue Hour', { authHeaders: login }));
+  const withLogin = standIn.requests.filter(({ headers }) => headers.cookie?.includes('SESSDATA'));
+  expect(new Set(withLogin.map(({ host }) => host))).toEqual(new Set(['api.bilibili.com']));
+  expect(withLogin.every(({ headers }) => headers.cookie?.includes('buvid3='))).toBe(true);
+});
+
+it('has a music chart', async () => {
+  const tracks = await source.getRankingTracks(source.defaultRankingRequest);
+  expect(tracks[0]).toMatchObject({ title: 'Paper Lanterns', viewCount: 12_403_118, durationMs: 198_000 });
+});
+
+it('finds live rooms, those that are off by their hosts, each once', async () => {
+  const names = async (filter: 'all' | 'online' | 'offline') => {
+    const { rooms } = await source.searchLiveRooms('radio', filter, 1);
+    return rooms.map(({ uname, isLive }) => [uname, isLive]);
+  };
+  const live = [
+    ['海边收音机', true],
+    ['Lighthouse Radio', true],
+  ];
+  const quiet = [
+    ['七号站台', false],
+    ['Kumo Drive Radio', false],
+  ];
+  expect(await names('online')).toEqual(live);
+  expect(await names('offline')).toEqual(quiet);
+  expect(await names('all')).toEqual([...live, ...quiet]);
+  expect((await source.searchLiveRooms('radio', 'online', 1)).rooms[0]).toMatchObject({
+    title: '深夜钢琴电台 Late Night Piano Radio',
+    cover: 'https://i0.hdslb.com/bfs/live/21700001.jpg',
+    online: 1842,
+  });
+});
+
+it.each([
+  ['https://www.bilibili.com/video/BV1qorSong01/?p=2', 'BV1qorSong01', false],
+  ['m.bilibili.com/video/BV1qorSong01', 'BV1qorSong01', false],
+  ['https://www.bilibili.com/video/BV1qorSong01?from=html5', 'BV1qorSong01', false],
+  ['https://space.bilibili.com/61001/favlist', null, false],
+  ['https://live.bilibili.com/66', null, false],
+  ['https://bilibili.com.example.com/list/ml5', null, false],
+  ['BV1qorSong01', null, false],
+])('knows what %s leads to', (link, trackId, isPlaylist) => {
+  expect(source.parseTrackId(link)).toBe(trackId);
+  expect(source.isPlaylistUrl(link)).toBe(isPlaylist);
+});
+
+it.each<[string, () => Promise<unknown>, number, string]>([
+  ['too many searches', () => source.search('limit', 1, 5), -412, 'rateLimited'],
+  ['a video that never was', () => source.getAudioStream({ id: 'BV1111111111', config }), -404, 'unavailable'],
+  ['a part that never was', () => source.getAudioStream(requestFor('Blue Hour', { cid: 1 })), -404, 'unavailable'],
+  ['a video that is gone', () => source.getVideoDetail('BV1qorGone01'), 62002, 'unavailable'],
+  ['a private folder', () => source.parsePlaylist('https://www.bilibili.com/list/ml1700303'), -403, 'permissionDenied'],
+])('says what is wrong with %s', async (_, run, numericCode, kind) => {
+  await expect(run()).rejects.toMatchObject({ name: 'BilibiliApiException', numericCode, kind });
+});
+
+it.each([
+  [412, -412, 'rateLimited', 'risk control'],
+  [503, -503, 'unavailable', 'Server error (503)'],
+  [500, -500, 'unknown', 'Server error (500)'],
+])('tells the status %i of a failing service', async (status, numericCode, kind, message) => {
+  standIn.control.fail['/x/web-interface/view'] = status;
+  const failure = source.getVideoDetail(videoOf('Blue Hour').bvid);
+  await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
+});
+
+it('asks for a new signing key once when a signed request is refused', async () => {
+  standIn.control.fail['/x/player/wbi/playurl'] = 403;
+  const keysAsked = () => standIn.requests.filter(({ path }) => path === '/x/web-interface/nav').length;
+  const before = keysAsked();
+  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'permissionDenied' });
+  expect(keysAsked()).toBe(before + 1);
+});
