@@ -1,11 +1,13 @@
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
+import { benchQueue } from './queue';
 import type { Print } from './timing';
 
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   ground: benchGround,
   library: benchLibrary,
+  queue: benchQueue,
 };
 
 const wanted = process.argv.slice(2);
