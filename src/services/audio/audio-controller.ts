@@ -4,6 +4,7 @@ import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import { type Unsubscribe, ValueStream } from '../../state/stream';
+import { MixUnavailableException } from './mix-unavailable-exception';
 import { allPlaybackCapabilities } from './playback-capabilities';
 import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
 import { initialPlayerState } from './player-state';
@@ -234,7 +235,7 @@ export class AudioController {
     const page = await this.#environment.fetchMixTracks?.(request);
     // Whatever was asked for meanwhile comes first.
     if (requestId !== player.requestId) return;
-    if (!page?.tracks.length) throw new Error(t.library.main.cannotLoadMix);
+    if (!page?.tracks.length) throw new MixUnavailableException();
     await this.playMixPlaylist(mixPlaylistId, mixSeedVideoId, name, page.tracks);
   }
 

@@ -1,0 +1,107 @@
+import DeleteIcon from '@mui/icons-material/Delete';
+import EditIcon from '@mui/icons-material/Edit';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import ShuffleIcon from '@mui/icons-material/Shuffle';
+import { failureMessage } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import type { ToastService } from '../../core/toasts/toast-service';
+import type { Playlist } from '../../data/models/playlist';
+import type { Track } from '../../data/models/track';
+import { t } from '../../i18n/texts';
+import type { Texts } from '../../i18n/zh-cn';
+import { shuffleInPlace } from '../../services/audio/shuffle-order';
+import type { MenuAction } from '../widgets/action-menu';
+
+const log = new Logger('Library');
+
+export type PlaylistQueueAction = 'play_mix' | 'add_all' | 'shuffle_add';
+export type PlaylistCardAction = PlaylistQueueAction | 'edit' | 'delete';
+
+/** The menu of a playlist's card. The page of the card edits and deletes. */
+export function playlistCardMenu(texts: Texts, playlist: Playlist): readonly MenuAction<PlaylistCardAction>[] {
+  const { main, addAll, shuffleAdd } = texts.library;
+  const queueActions: MenuAction<PlaylistCardAction>[] = playlist.isMix
+    ? [{ id: 'play_mix', icon: PlayArrowIcon, label: main.playMix }]
+    : [
+        { id: 'add_all', icon: PlayArrowIcon, label: addAll },
+        { id: 'shuffle_add', icon: ShuffleIcon, label: shuffleAdd },
+      ];
+  return [
+    ...queueActions,
+    { id: 'edit', icon: EditIcon, label: main.editPlaylist },
+    { id: 'delete', icon: DeleteIcon, label: main.deletePlaylist, destructive: true },
+  ];
+}
+
+export interface PlaylistPlayer {
+  /** False when the queue did not take them; it has told so itself. */
+  addAllToQueue(tracks: readonly Track[]): Promise<boolean>;
+  startMixFromPlaylist(playlist: Playlist): Promise<void>;
+}
+
+export interface PlaylistReader {
+  getPlaylistWithTracks(id: number): Promise<{ readonly tracks: readonly Track[] } | null>;
+}
+
+/** Plays whole playlists, and tells how it went while the page is still shown. */
+export class PlaylistCardActions {
+  readonly #player: PlaylistPlayer;
+  readonly #playlists: PlaylistReader;
+  readonly #toasts: ToastService;
+  readonly #isShown: () => boolean;
+
+  constructor(player: PlaylistPlayer, playlists: PlaylistReader, toasts: ToastService, isShown: () => boolean) {
+    this.#player = player;
+    this.#playlists = playlists;
+    this.#toasts = toasts;
+    this.#isShown = isShown;
+  }
+
+  async handle(action: PlaylistQueueAction, playlist: Playlist): Promise<void> {
+    switch (action) {
+      case 'play_mix':
+        return this.#playMix(playlist);
+      case 'add_all':
+        return this.#addToQueue(playlist, (tracks) => tracks, t.library.addedToQueue);
+      case 'shuffle_add':
+        return this.#addToQueue(playlist, shuffled, t.library.shuffledAddedToQueue);
+    }
+  }
+
+  async #addToQueue(
+    { id }: Playlist,
+    order: (tracks: readonly Track[]) => readonly Track[],
+    success: (values: { n: number }) => string,
+  ): Promise<void> {
+    try {
+      const tracks = (await this.#playlists.getPlaylistWithTracks(id))?.tracks ?? [];
+      if (tracks.length === 0) {
+        if (this.#isShown()) this.#toasts.showWarning(t.library.main.playlistEmpty);
+      } else if ((await this.#player.addAllToQueue(order(tracks))) && this.#isShown()) {
+        this.#toasts.showSuccess(success({ n: tracks.length }));
+      }
+    } catch (error) {
+      const reason = failureMessage(log, 'Adding a playlist to the queue failed', error);
+      if (this.#isShown()) this.#toasts.showError(reason);
+    }
+  }
+
+  async #playMix(playlist: Playlist): Promise<void> {
+    if (!playlist.mixPlaylistId || !playlist.mixSeedVideoId) {
+      this.#toasts.showError(t.library.main.mixInfoIncomplete);
+      return;
+    }
+    try {
+      await this.#player.startMixFromPlaylist(playlist);
+    } catch (error) {
+      const reason = failureMessage(log, 'Starting a playlist mix failed', error);
+      if (this.#isShown()) this.#toasts.showError(`${t.library.main.playMixFailed}: ${reason}`);
+    }
+  }
+}
+
+function shuffled(tracks: readonly Track[]): readonly Track[] {
+  const order = [...tracks];
+  shuffleInPlace(order, Math.random);
+  return order;
+}
