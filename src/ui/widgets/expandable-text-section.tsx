@@ -1,35 +1,37 @@
-import type { SvgIconComponent } from '@mui/icons-material';
 import { Box, Button, Typography } from '@mui/material';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTexts } from '../../i18n/use-texts';
+import { SectionHeader, type SectionHeaderProps } from './section-header';
 
-export interface ExpandableTextSectionProps {
-  readonly icon: SvgIconComponent;
-  readonly title: string;
+export interface ExpandableTextSectionProps extends SectionHeaderProps {
   readonly text: string;
   readonly collapsedLines?: number;
 }
 
-/** A long text of which first only some lines are shown. Give it the text as `key` when it may change. */
-export function ExpandableTextSection({ icon: Icon, title, text, collapsedLines = 6 }: ExpandableTextSectionProps) {
+/** A long text of which first only some lines are shown. */
+export function ExpandableTextSection(props: ExpandableTextSectionProps) {
+  return <Section key={props.text} {...props} />;
+}
+
+function Section({ icon, title, text, collapsedLines = 6 }: ExpandableTextSectionProps) {
   const t = useTexts();
   const body = useRef<HTMLParagraphElement>(null);
   const [isExpanded, setIsExpanded] = useState(false);
   const [needsExpansion, setNeedsExpansion] = useState(false);
 
   useLayoutEffect(() => {
-    const { scrollHeight = 0, clientHeight = 0 } = body.current ?? {};
-    setNeedsExpansion(scrollHeight > clientHeight);
-  }, []);
+    const { current } = body;
+    if (!current || isExpanded) return;
+    const measure = () => setNeedsExpansion(current.scrollHeight > current.clientHeight);
+    measure();
+    const observer = new ResizeObserver(measure);
+    observer.observe(current);
+    return () => observer.disconnect();
+  }, [isExpanded]);
 
   return (
     <Box component="section">
-      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, mb: 1, color: 'primary.main' }}>
-        <Icon sx={{ fontSize: 18 }} />
-        <Typography variant="subtitle2" component="h3">
-          {title}
-        </Typography>
-      </Box>
+      <SectionHeader icon={icon} title={title} />
       <Typography
         ref={body}
         variant="body2"

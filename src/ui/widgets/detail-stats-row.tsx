@@ -1,0 +1,39 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import { Box, Typography } from '@mui/material';
+
+export interface DetailStatItem {
+  readonly icon: SvgIconComponent;
+  /** What is counted, for who does not see the icon. */
+  readonly label: string;
+  readonly value: string;
+}
+
+export interface DetailStatsRowProps {
+  readonly items: readonly DetailStatItem[];
+  /** Of two or more; a single one stands at the start. */
+  readonly alignment?: 'start' | 'center' | 'space-between';
+}
+
+/** Plays, likes and the like, each behind its icon. */
+export function DetailStatsRow({ items, alignment = 'start' }: DetailStatsRowProps) {
+  return (
+    <Box
+      sx={{
+        display: 'flex',
+        flexWrap: 'wrap',
+        columnGap: 2,
+        rowGap: 1,
+        justifyContent: items.length > 1 ? alignment : 'start',
+      }}
+    >
+      {items.map(({ icon: Icon, label, value }) => (
+        <Box key={label} sx={{ display: 'flex', alignItems: 'center', gap: 0.75 }}>
+          <Icon titleAccess={label} sx={{ fontSize: 18, color: 'primary.main', opacity: 0.8 }} />
+          <Typography variant="body2" color="text.secondary">
+            {value}
+          </Typography>
+        </Box>
+      ))}
+    </Box>
+  );
+}

@@ -1,0 +1,8 @@
+import MusicNoteIcon from '@mui/icons-material/MusicNote';
+import { ImagePlaceholder } from './image-placeholder';
+import { Picture } from './picture';
+
+/** Fills its box with the cover that the history has kept of a track. */
+export function RecentPlayCoverImage({ imageUrl }: { imageUrl: string | null }) {
+  return <Picture networkUrl={imageUrl} targetSize={400} placeholder={<ImagePlaceholder Icon={MusicNoteIcon} />} />;
+}
