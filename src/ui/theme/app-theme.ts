@@ -74,7 +74,10 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
           },
         },
       },
-      MuiButtonBase: { defaultProps: { focusRipple: false } },
+      MuiButtonBase: {
+        defaultProps: { focusRipple: false },
+        styleOverrides: { root: { '&:focus-visible': { outline: `2px solid ${primary}`, outlineOffset: -2 } } },
+      },
       MuiButton: {
         defaultProps: { disableElevation: true },
         styleOverrides: {
