@@ -25,6 +25,7 @@ export interface CollapsingHeroProps {
 
 const HEIGHT = 280;
 const BAR_HEIGHT = 56;
+const FADE_STEPS = Array.from({ length: 41 }, (_, step) => step / 40);
 
 /**
  * The large header of a playlist, of which only a bar stays when the page scrolls. Place it first in the element
@@ -32,13 +33,22 @@ const BAR_HEIGHT = 56;
  */
 export function CollapsingHero({ title, background, cover, details, badge, actions }: CollapsingHeroProps) {
   const isAbove = useIsOpenedAbove();
-  const end = useRef<HTMLDivElement>(null);
+  const introduction = useRef<HTMLDivElement>(null);
   const [isCollapsed, setIsCollapsed] = useState(false);
 
+  // What slides below the bar fades, and then its title stands in the bar.
   useEffect(() => {
-    if (!end.current) return;
-    const observer = new IntersectionObserver(([entry]) => setIsCollapsed(entry?.isIntersecting === false));
-    observer.observe(end.current);
+    const { current } = introduction;
+    if (!current) return;
+    const observer = new IntersectionObserver(
+      ([entry]) => {
+        const visible = entry?.intersectionRatio ?? 1;
+        current.style.opacity = String(visible);
+        setIsCollapsed(visible === 0);
+      },
+      { rootMargin: `-${BAR_HEIGHT}px 0px 0px 0px`, threshold: FADE_STEPS },
+    );
+    observer.observe(current);
     return () => observer.disconnect();
   }, []);
 
@@ -77,8 +87,10 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
       </Box>
       <Box sx={{ position: 'relative', height: HEIGHT, overflow: 'hidden', color: '#fff', bgcolor: '#000' }}>
         <Box sx={{ position: 'absolute', inset: 0, opacity: 0.46 }}>{background}</Box>
-        <Box ref={end} sx={{ position: 'absolute', bottom: BAR_HEIGHT, height: '1px', width: 1 }} />
-        <Box sx={{ position: 'absolute', inset: 'auto 16px 24px', display: 'flex', alignItems: 'flex-end', gap: 2 }}>
+        <Box
+          ref={introduction}
+          sx={{ position: 'absolute', inset: 'auto 16px 24px', display: 'flex', alignItems: 'flex-end', gap: 2 }}
+        >
           <Box
             sx={{ width: 120, height: 120, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md, boxShadow: 8 }}
           >
