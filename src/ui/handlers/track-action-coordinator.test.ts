@@ -23,7 +23,9 @@ function openPage({ refused = '', isShown = true } = {}) {
     addNext: call('next'),
     addToQueue: call('queue'),
   };
-  return { calls, messages, actions: new TrackActionCoordinator(player, toasts, () => isShown) };
+  const addToPlaylist = async (tracks: readonly Track[]) => calls.push(`playlist ${tracks.length}`);
+  const actions = new TrackActionCoordinator({ player, toasts, addToPlaylist, isShown: () => isShown });
+  return { calls, messages, actions };
 }
 
 it.each<[MultiTrackAction, tracks: string, refused: string, calls: string[], message: string[]]>([
@@ -32,6 +34,7 @@ it.each<[MultiTrackAction, tracks: string, refused: string, calls: string[], mes
   ['add_to_queue', 'ab', 'ab', ['queue a', 'queue b'], []],
   ['play_next', 'a', '', ['next a'], ['Added to play next']],
   ['play_next', 'a', 'a', ['next a'], []],
+  ['add_to_playlist', 'ab', '', ['playlist 2'], []],
 ])('%s with "%s", of which "%s" is refused', async (action, names, refused, calls, messages) => {
   const page = openPage({ refused });
   await page.actions.handleMulti(action, tracks(names));

@@ -17,20 +17,25 @@ export interface QueuedTexts {
   readonly addedToQueue: (values: { count: number }) => string;
 }
 
+export interface TrackActionTools {
+  readonly player: TrackActionPlayer;
+  readonly toasts: ToastService;
+  /** Asks for the playlists; settles when that is over. */
+  readonly addToPlaylist: (tracks: readonly Track[]) => Promise<unknown>;
+  /** Whether the page is still there to tell and ask something. */
+  readonly isShown: () => boolean;
+}
+
 /** Does what was chosen in a menu of tracks, and tells how it went while the page is still shown. */
 export class TrackActionCoordinator {
-  readonly #player: TrackActionPlayer;
-  readonly #toasts: ToastService;
-  readonly #isShown: () => boolean;
+  readonly #tools: TrackActionTools;
 
-  constructor(player: TrackActionPlayer, toasts: ToastService, isShown: () => boolean) {
-    this.#player = player;
-    this.#toasts = toasts;
-    this.#isShown = isShown;
+  constructor(tools: TrackActionTools) {
+    this.#tools = tools;
   }
 
   async handleSingle(action: TrackAction, track: Track): Promise<void> {
-    if (action === 'play') await this.#player.playTemporary(track);
+    if (action === 'play') await this.#tools.player.playTemporary(track);
     else await this.handleMulti(action, [track]);
   }
 
@@ -39,23 +44,27 @@ export class TrackActionCoordinator {
     tracks: readonly Track[],
     texts: QueuedTexts = t.selectionMode,
   ): Promise<void> {
+    const { player, addToPlaylist, isShown } = this.#tools;
     switch (action) {
       case 'play_next': {
         // Each goes right behind the current track, so the last one goes first.
-        const count = await countAccepted(tracks.toReversed(), (track) => this.#player.addNext(track));
+        const count = await countAccepted(tracks.toReversed(), (track) => player.addNext(track));
         this.#tell(count, tracks.length === 1 ? t.general.addedToNext : texts.addedToNext({ count }));
         break;
       }
       case 'add_to_queue': {
-        const count = await countAccepted(tracks, (track) => this.#player.addToQueue(track));
+        const count = await countAccepted(tracks, (track) => player.addToQueue(track));
         this.#tell(count, tracks.length === 1 ? t.general.addedToQueue : texts.addedToQueue({ count }));
         break;
       }
+      case 'add_to_playlist':
+        if (isShown()) await addToPlaylist(tracks);
+        break;
     }
   }
 
   #tell(count: number, message: string): void {
-    if (count > 0 && this.#isShown()) this.#toasts.showSuccess(message);
+    if (count > 0 && this.#tools.isShown()) this.#tools.toasts.showSuccess(message);
   }
 }
 

@@ -1,6 +1,7 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import AddToQueueIcon from '@mui/icons-material/AddToQueue';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import QueuePlayNextIcon from '@mui/icons-material/QueuePlayNext';
 import type { Texts } from '../../i18n/zh-cn';
 import type { MenuAction } from '../widgets/action-menu';
@@ -10,6 +11,7 @@ const trackActions = {
   play: { icon: PlayArrowIcon, label: 'play' },
   play_next: { icon: QueuePlayNextIcon, label: 'playNext' },
   add_to_queue: { icon: AddToQueueIcon, label: 'addToQueue' },
+  add_to_playlist: { icon: PlaylistAddIcon, label: 'addToPlaylist' },
 } as const satisfies Record<string, { icon: SvgIconComponent; label: keyof Texts['general'] }>;
 
 export type TrackAction = keyof typeof trackActions;

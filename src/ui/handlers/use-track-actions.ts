@@ -2,15 +2,24 @@ import { useMemo } from 'react';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { audioControllerProvider } from '../../providers/audio/audio-controller';
 import { useContainer } from '../../state/react';
+import { showAddToPlaylistSheet } from '../widgets/add-to-playlist-sheet';
+import { useDialogs } from '../widgets/dialog-host';
 import { TrackActionCoordinator } from './track-action-coordinator';
 import { useIsShown } from './use-is-shown';
 
 /** One for a page, not for a row: rows go when they are scrolled away. */
 export function useTrackActions(): TrackActionCoordinator {
   const container = useContainer();
+  const dialogs = useDialogs();
   const isShown = useIsShown();
-  return useMemo(() => {
-    const player = container.read(audioControllerProvider.notifier);
-    return new TrackActionCoordinator(player, container.read(toastServiceProvider), isShown);
-  }, [container, isShown]);
+  return useMemo(
+    () =>
+      new TrackActionCoordinator({
+        player: container.read(audioControllerProvider.notifier),
+        toasts: container.read(toastServiceProvider),
+        addToPlaylist: (tracks) => showAddToPlaylistSheet(dialogs, tracks),
+        isShown,
+      }),
+    [container, dialogs, isShown],
+  );
 }

@@ -11,12 +11,14 @@ export interface PageHeaderProps {
   readonly actions?: ReactNode;
   /** Instead of the way back, which stands there on pages that were opened above another. */
   readonly leading?: ReactNode;
+  /** Stands out also above what has not scrolled. */
+  readonly isRaised?: boolean;
   /** Below the row, such as tabs. */
   readonly children?: ReactNode;
 }
 
 /** The bar at the top of a page. Place it beside what scrolls, in the same element: it rises when that has scrolled. */
-export function PageHeader({ title, actions, leading, children }: PageHeaderProps) {
+export function PageHeader({ title, actions, leading, isRaised = false, children }: PageHeaderProps) {
   const bar = useRef<HTMLElement>(null);
   const isAbove = useIsOpenedAbove();
   const [isScrolled, setIsScrolled] = useState(false);
@@ -40,7 +42,7 @@ export function PageHeader({ title, actions, leading, children }: PageHeaderProp
         position: 'relative',
         zIndex: 1,
         flexShrink: 0,
-        bgcolor: isScrolled ? 'surfaceContainer' : 'background.default',
+        bgcolor: isScrolled || isRaised ? 'surfaceContainer' : 'background.default',
         transition: 'background-color 200ms',
       }}
     >

@@ -43,6 +43,7 @@ export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppB
   );
   return (
     <PageHeader
+      isRaised
       leading={
         <Tooltip title={t.selectionMode.exitMode}>
           <IconButton aria-label={t.selectionMode.exitMode} onClick={exit}>

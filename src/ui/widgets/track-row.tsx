@@ -60,6 +60,7 @@ export function TrackRow({
   return (
     <Box
       sx={{
+        position: 'relative',
         display: 'flex',
         alignItems: 'center',
         pr: 0.5,
@@ -69,6 +70,9 @@ export function TrackRow({
           '&:hover': { bgcolor: selection === 'all' ? background : 'action.hover' },
           '&:hover .play-hint': { opacity: 1 },
         },
+        // Around the whole row.
+        '&:has(> button:focus-visible)': { outline: '2px solid', outlineColor: 'primary.main', outlineOffset: -2 },
+        '& > button:focus-visible': { outline: 'none' },
       }}
     >
       <ButtonBase
@@ -77,6 +81,9 @@ export function TrackRow({
         aria-current={isPlaying || undefined}
         onClick={onClick}
         sx={{
+          // Its ripples fill the row, and so does its area while the buttons are hidden.
+          position: 'static',
+          ...(selection && { '&::after': { content: '""', position: 'absolute', inset: 0 } }),
           flex: 1,
           minWidth: 0,
           height: isPart ? 48 : 64,
@@ -98,8 +105,8 @@ export function TrackRow({
             display: 'grid',
             alignItems: 'center',
             columnGap: 1.5,
-            gridTemplateColumns: 'minmax(0, max-content) max-content minmax(0, 1fr) auto',
-            gridTemplateAreas: '"title title title duration" "subtitle facts . duration"',
+            gridTemplateColumns: 'minmax(0, 1fr) auto',
+            gridTemplateAreas: '"title duration" "below duration"',
             [MEDIUM]: {
               gridTemplateColumns: 'minmax(0, 1fr) 144px 56px',
               gridTemplateAreas: '"title facts duration" "subtitle facts duration"',
@@ -116,21 +123,17 @@ export function TrackRow({
             </Typography>
             {badge}
           </Box>
-          {subtitle && (
-            <Box sx={{ ...LINE, gridArea: 'subtitle' }}>
-              {subtitleIcon}
-              <Typography noWrap component="span" variant="body2" color="textSecondary">
-                {subtitle}
-              </Typography>
-            </Box>
-          )}
-          {facts && (
-            <Box
-              sx={{ ...LINE, gridArea: 'facts', typography: 'caption', color: 'text.secondary', whiteSpace: 'nowrap' }}
-            >
-              {facts}
-            </Box>
-          )}
+          <Box sx={{ ...LINE, gridArea: 'below', [MEDIUM]: { display: 'contents' } }}>
+            {subtitle && (
+              <Box sx={{ ...LINE, gridArea: 'subtitle' }}>
+                {subtitleIcon}
+                <Typography noWrap component="span" variant="body2" color="textSecondary">
+                  {subtitle}
+                </Typography>
+              </Box>
+            )}
+            {facts && <Facts>{facts}</Facts>}
+          </Box>
           {durationMs !== null && (
             <Typography
               component="span"
@@ -146,9 +149,34 @@ export function TrackRow({
             </Typography>
           )}
         </Box>
-        {selection && <SelectionMark selection={selection} />}
       </ButtonBase>
-      {!selection && actions}
+      {actions && <Box sx={{ display: 'flex', visibility: selection ? 'hidden' : 'visible' }}>{actions}</Box>}
+      {selection && <SelectionMark selection={selection} />}
+    </Box>
+  );
+}
+
+/** Those that find no room beside the subtitle are left out, the last one first. */
+function Facts({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        ...LINE,
+        gridArea: 'facts',
+        flexWrap: 'wrap',
+        flexShrink: 1000,
+        minWidth: 16,
+        height: 20,
+        overflow: 'hidden',
+        // Keeps the first line as high as the box.
+        '&::before': { content: '""', height: 20, mr: -0.75 },
+        color: 'text.secondary',
+        fontSize: 12,
+        lineHeight: '20px',
+        whiteSpace: 'nowrap',
+      }}
+    >
+      {children}
     </Box>
   );
 }
@@ -177,5 +205,5 @@ function PlayHint() {
 
 function SelectionMark({ selection }: { selection: NonNullable<TrackRowProps['selection']> }) {
   const { Icon, color } = SELECTION_MARKS[selection];
-  return <Icon sx={{ width: 40, flexShrink: 0, color }} />;
+  return <Icon sx={{ position: 'absolute', right: 12, color, pointerEvents: 'none' }} />;
 }

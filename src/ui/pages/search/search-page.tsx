@@ -1,11 +1,122 @@
-import { Typography } from '@mui/material';
-import { useTexts } from '../../../i18n/use-texts';
+import { Box } from '@mui/material';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { searchProvider } from '../../../providers/search/search';
+import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
+import { mixedOnlineTracks } from '../../../providers/search/search-state';
+import { videoPartsProvider } from '../../../providers/search/video-parts';
+import { searchSelectionProvider } from '../../../providers/ui/selection';
+import { useContainer, useWatch } from '../../../state/react';
+import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { useTrackActions } from '../../handlers/use-track-actions';
+import { useWindowClass } from '../../theme/use-window-width';
+import { PageHeader } from '../../widgets/page-header';
+import { moveRowFocus } from '../../widgets/row-focus';
+import { SelectionModeAppBar } from '../../widgets/selection-mode-app-bar';
+import { ResultActions } from './result-actions';
+import { SearchField } from './search-field';
+import { SearchFilters } from './search-filters';
+import { SearchHistoryView } from './search-history-view';
+import { SearchResults } from './search-results';
 
+/** Finds music in the library and at the services, and plays it at a press. */
 export function SearchPage() {
-  const t = useTexts();
-  return (
-    <Typography variant="h5" component="h1" sx={{ p: 2 }}>
-      {t.nav.search}
-    </Typography>
+  const container = useContainer();
+  const search = container.read(searchProvider.notifier);
+  const query = useWatch(searchProvider, (state) => state.query);
+  const isSelecting = useWatch(searchSelectionProvider, ({ isSelectionMode }) => isSelectionMode);
+  // Lives as long as the page.
+  useWatch(videoPartsProvider, () => null);
+  const trackActions = useTrackActions();
+  const actions = useMemo(
+    () => new ResultActions(trackActions, container.read(videoPartsProvider.notifier)),
+    [container, trackActions],
   );
+
+  const [text, setText] = useState(query);
+  const field = useRef<HTMLInputElement>(null);
+  const body = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    // By touch, the keyboard on the screen would cover half of the page.
+    if (matchMedia('(pointer: fine)').matches) field.current?.select();
+  }, []);
+
+  const submit = async (wanted: string) => {
+    if (wanted.trim() === '') return;
+    setText(wanted);
+    // From there the arrow keys lead to the results.
+    body.current?.focus();
+    container.read(videoPartsProvider.notifier).reset();
+    await search.search(wanted);
+    await container.read(searchHistoryManagerProvider.notifier).loadHistory();
+  };
+  const clear = () => {
+    setText('');
+    search.clear();
+    field.current?.focus();
+  };
+
+  return (
+    <Box onKeyDown={moveRowFocus} sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      {isSelecting ? (
+        <SearchSelectionBar trackActions={trackActions} />
+      ) : (
+        <SearchHeader
+          field={
+            <SearchField
+              text={text}
+              onChange={setText}
+              onSubmit={() => void submit(text)}
+              onClear={clear}
+              inputRef={field}
+            />
+          }
+        />
+      )}
+      <Box
+        ref={body}
+        tabIndex={-1}
+        sx={{ flex: 1, minHeight: 0, containerType: 'inline-size', '&:focus-visible': { outline: 'none' } }}
+      >
+        {query === '' ? (
+          <SearchHistoryView onSearch={(wanted) => void submit(wanted)} />
+        ) : (
+          <SearchResults actions={actions} onRetry={() => void submit(query)} />
+        )}
+      </Box>
+    </Box>
+  );
+}
+
+/** Whether the field and the filters find room in one row. */
+function useHasWideHeader(): boolean {
+  return useWindowClass() === 'extraLarge';
+}
+
+function SearchHeader({ field }: { field: ReactNode }) {
+  const isWide = useHasWideHeader();
+  return (
+    <PageHeader
+      title={
+        <Box sx={{ display: 'flex', alignItems: 'center', gap: 3, py: 1.5, pr: 1 }}>
+          <Box sx={{ flex: 1 }}>{field}</Box>
+          {isWide && <SearchFilters />}
+        </Box>
+      }
+    >
+      {!isWide && (
+        <Box sx={{ px: 2 }}>
+          <SearchFilters />
+        </Box>
+      )}
+    </PageHeader>
+  );
+}
+
+function SearchSelectionBar({ trackActions }: { trackActions: TrackActionCoordinator }) {
+  const allTracks = useWatch(searchProvider, (state) => [
+    ...state.localResults,
+    ...mixedOnlineTracks(state).filter((track) => track !== null),
+  ]);
+  const height = useHasWideHeader() ? 72 : 112;
+  return <SelectionModeAppBar provider={searchSelectionProvider} {...{ allTracks, trackActions, height }} />;
 }

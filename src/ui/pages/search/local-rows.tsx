@@ -1,0 +1,75 @@
+import CheckCircleIcon from '@mui/icons-material/CheckCircle';
+import { memo } from 'react';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { searchSelectionProvider } from '../../../providers/ui/selection';
+import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { type TrackAction, trackMenu } from '../../handlers/track-actions';
+import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useRowSelection } from '../../handlers/use-row-selection';
+import { ContextMenuRegion } from '../../widgets/action-menu';
+import { PartCount } from '../../widgets/part-count';
+import { PartNumberBadge } from '../../widgets/part-number-badge';
+import { SourceBadge } from '../../widgets/source-badge';
+import type { TrackGroup } from '../../widgets/track-group';
+import { TrackRow } from '../../widgets/track-row';
+import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { RowButtons } from './row-buttons';
+
+/** A video or song of the library, with all of its parts that are there. */
+export const LocalGroupRow = memo(({ group, actions }: { group: TrackGroup; actions: TrackActionCoordinator }) => {
+  const t = useTexts();
+  const { firstTrack, hasMultipleParts, partCount, tracks } = group;
+  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
+  const { selection, select } = useRowSelection(searchSelectionProvider, tracks);
+  const play = () => void actions.handleSingle('play', firstTrack);
+  const menu = {
+    actions: () => trackMenu(t),
+    onSelect(action: TrackAction) {
+      const { addedPartsToNext, addedPartsToQueue } = t.searchPage.toast;
+      if (action === 'play') play();
+      else void actions.handleMulti(action, tracks, { addedToNext: addedPartsToNext, addedToQueue: addedPartsToQueue });
+    },
+  };
+  return (
+    <ContextMenuRegion {...menu} onLongPress={select}>
+      <TrackRow
+        leading={<TrackThumbnail track={firstTrack} isPlaying={isPlaying} />}
+        title={group.title}
+        subtitle={firstTrack.artist ?? t.general.unknownArtist}
+        subtitleIcon={<CheckCircleIcon color="primary" sx={{ fontSize: 14 }} />}
+        badge={hasMultipleParts && <PartCount count={partCount} />}
+        facts={<SourceBadge sourceType={firstTrack.sourceType} />}
+        durationMs={hasMultipleParts ? null : firstTrack.durationMs}
+        actions={<RowButtons {...menu} expandKey={hasMultipleParts && group.groupKey} />}
+        isPlaying={isPlaying}
+        selection={selection}
+        onClick={selection ? select : play}
+      />
+    </ContextMenuRegion>
+  );
+});
+
+export const LocalPartRow = memo(({ track, actions }: { track: Track; actions: TrackActionCoordinator }) => {
+  const t = useTexts();
+  const isPlaying = useIsPlaying((current) => isSamePart(current, track));
+  const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
+  const menu = {
+    actions: () => trackMenu(t),
+    onSelect: (action: TrackAction) => void actions.handleSingle(action, track),
+  };
+  return (
+    <ContextMenuRegion {...menu} onLongPress={select}>
+      <TrackRow
+        isPart
+        leading={<PartNumberBadge pageNum={track.pageNum ?? 1} isPlaying={isPlaying} />}
+        title={track.title}
+        durationMs={track.durationMs}
+        actions={<RowButtons {...menu} />}
+        isPlaying={isPlaying}
+        selection={selection}
+        onClick={selection ? select : () => menu.onSelect('play')}
+      />
+    </ContextMenuRegion>
+  );
+});

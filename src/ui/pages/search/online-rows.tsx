@@ -1,0 +1,108 @@
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import { Box, CircularProgress } from '@mui/material';
+import { memo } from 'react';
+import { formatCount } from '../../../core/formatting/count';
+import type { Track } from '../../../data/models/track';
+import type { VideoPage } from '../../../data/models/video-detail';
+import { useTexts } from '../../../i18n/use-texts';
+import { videoPartsProvider } from '../../../providers/search/video-parts';
+import { searchSelectionProvider } from '../../../providers/ui/selection';
+import { useWatch } from '../../../state/react';
+import { type TrackAction, trackMenu } from '../../handlers/track-actions';
+import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useRowSelection } from '../../handlers/use-row-selection';
+import { ContextMenuRegion } from '../../widgets/action-menu';
+import { PartCount } from '../../widgets/part-count';
+import { PartNumberBadge } from '../../widgets/part-number-badge';
+import { SourceBadge } from '../../widgets/source-badge';
+import { TrackRow } from '../../widgets/track-row';
+import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { VipBadge } from '../../widgets/vip-badge';
+import type { ResultActions } from './result-actions';
+import { RowButtons } from './row-buttons';
+
+/** What a service has found. A press plays it. */
+export const OnlineResultRow = memo(({ track, actions }: { track: Track; actions: ResultActions }) => {
+  const t = useTexts();
+  const partCount = useWatch(videoPartsProvider, ({ parts }) => parts.get(track.sourceId)?.length ?? 0);
+  const hasParts = partCount > 1;
+  const isPlaying = useIsPlaying((current) =>
+    hasParts ? current.sourceId === track.sourceId : isSamePart(current, track),
+  );
+  const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
+  const menu = {
+    actions: () => trackMenu(t),
+    onSelect: (action: TrackAction) => void actions.handle(action, track),
+  };
+  return (
+    <ContextMenuRegion {...menu} onLongPress={select}>
+      <TrackRow
+        leading={<TrackThumbnail track={track} isPlaying={isPlaying} />}
+        title={track.title}
+        badge={
+          <>
+            {track.isVip && <VipBadge />}
+            <PartsOfVideo sourceId={track.sourceId} count={partCount} />
+          </>
+        }
+        subtitle={track.artist ?? t.general.unknownArtist}
+        facts={
+          <>
+            <SourceBadge sourceType={track.sourceType} />
+            {track.viewCount !== null && <ViewCount count={track.viewCount} />}
+          </>
+        }
+        durationMs={track.durationMs}
+        actions={<RowButtons {...menu} expandKey={hasParts && track.sourceId} />}
+        isPlaying={isPlaying}
+        selection={selection}
+        onClick={selection ? select : () => void actions.play(track)}
+      />
+    </ContextMenuRegion>
+  );
+});
+
+/** Turns while a service is asked for the parts, whose number then stands there. */
+function PartsOfVideo({ sourceId, count }: { sourceId: string; count: number }) {
+  const isLoading = useWatch(videoPartsProvider, ({ loading }) => loading.has(sourceId));
+  if (isLoading) return <CircularProgress size={12} sx={{ flexShrink: 0 }} />;
+  return count > 1 && <PartCount count={count} />;
+}
+
+function ViewCount({ count }: { count: number }) {
+  return (
+    <Box component="span" sx={{ display: 'flex', alignItems: 'center' }}>
+      <PlayArrowIcon sx={{ fontSize: 14 }} />
+      {formatCount(count)}
+    </Box>
+  );
+}
+
+interface VideoPartRowProps {
+  readonly video: Track;
+  readonly part: VideoPage;
+  readonly actions: ResultActions;
+}
+
+/** One part of a found video. It can't be selected. */
+export const VideoPartRow = memo(({ video, part, actions }: VideoPartRowProps) => {
+  const t = useTexts();
+  const isPlaying = useIsPlaying((current) => isSamePart(current, { sourceId: video.sourceId, pageNum: part.page }));
+  const menu = {
+    actions: () => trackMenu(t),
+    onSelect: (action: TrackAction) => void actions.tracks.handleSingle(action, part.toTrack(video)),
+  };
+  return (
+    <ContextMenuRegion {...menu}>
+      <TrackRow
+        isPart
+        leading={<PartNumberBadge pageNum={part.page} isPlaying={isPlaying} />}
+        title={part.part}
+        durationMs={part.duration * 1000}
+        actions={<RowButtons {...menu} />}
+        isPlaying={isPlaying}
+        onClick={() => menu.onSelect('play')}
+      />
+    </ContextMenuRegion>
+  );
+});

@@ -1,0 +1,34 @@
+import type { Track } from '../../../data/models/track';
+import type { VideoPartsNotifier } from '../../../providers/search/video-parts';
+import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import type { TrackAction } from '../../handlers/track-actions';
+
+/** What people do with found tracks. A video of several parts stands for all of them, once its parts are known. */
+export class ResultActions {
+  readonly tracks: TrackActionCoordinator;
+  readonly #videos: VideoPartsNotifier;
+
+  constructor(tracks: TrackActionCoordinator, videos: VideoPartsNotifier) {
+    this.tracks = tracks;
+    this.#videos = videos;
+  }
+
+  /** The first time the track itself plays at once, while its parts are looked up. */
+  async play(track: Track): Promise<void> {
+    const parts = this.#partsOf(track);
+    void this.tracks.handleSingle('play', parts?.[0] ?? track);
+    if (!parts) await this.#videos.load(track);
+  }
+
+  async handle(action: TrackAction, track: Track): Promise<void> {
+    await this.#videos.load(track);
+    const parts = this.#partsOf(track) ?? [];
+    if (parts.length < 2) await this.tracks.handleSingle(action, track);
+    else if (action === 'play') await this.play(track);
+    else await this.tracks.handleMulti(action, parts);
+  }
+
+  #partsOf(track: Track): readonly Track[] | undefined {
+    return this.#videos.state.parts.get(track.sourceId)?.map((part) => part.toTrack(track));
+  }
+}

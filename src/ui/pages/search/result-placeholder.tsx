@@ -1,0 +1,15 @@
+import { Box, Skeleton } from '@mui/material';
+import { RADIUS } from '../../theme/layout';
+
+/** Keeps the place of a row that is still to come. */
+export function ResultPlaceholder() {
+  return (
+    <Box aria-hidden sx={{ height: 64, px: 1, display: 'flex', alignItems: 'center', gap: 1.5 }}>
+      <Skeleton variant="rectangular" width={48} height={48} sx={{ borderRadius: RADIUS.sm }} />
+      <Box sx={{ flex: 1 }}>
+        <Skeleton sx={{ width: '60%', maxWidth: 360 }} />
+        <Skeleton sx={{ width: '35%', maxWidth: 200 }} />
+      </Box>
+    </Box>
+  );
+}

@@ -1,0 +1,56 @@
+import { Box, Chip } from '@mui/material';
+import type { SourceId } from '../../../data/sources/capabilities';
+import { useTexts } from '../../../i18n/use-texts';
+import { searchProvider } from '../../../providers/search/search';
+import { useContainer, useWatch } from '../../../state/react';
+import { SortButton } from './sort-button';
+
+/** Where to search, and in which order to show what is found. */
+export function SearchFilters() {
+  const t = useTexts();
+  const container = useContainer();
+  const selected = useWatch(searchProvider, ({ selectedSource }) => selectedSource);
+  const { bilibili, youtube, netease } = t.importPlatform;
+  const sources: readonly (readonly [SourceId | null, string])[] = [
+    [null, t.searchPage.source.all],
+    ['bilibili', bilibili],
+    ['youtube', youtube],
+    ['netease', netease],
+  ];
+  const select = (selectedSource: SourceId | null) =>
+    void container.read(searchProvider.notifier).setFilters({ selectedSource, liveRoomFilter: null });
+  return (
+    <Box sx={{ display: 'flex', alignItems: 'center', height: 40, gap: 1 }}>
+      <Box
+        role="group"
+        sx={{
+          flex: 1,
+          display: 'flex',
+          gap: 1,
+          pr: 2,
+          overflowX: 'auto',
+          scrollbarWidth: 'none',
+          maskImage: 'linear-gradient(to right, #000 calc(100% - 16px), transparent)',
+        }}
+      >
+        {sources.map(([source, name]) => (
+          <SourceChip key={name} name={name} isSelected={source === selected} onClick={() => select(source)} />
+        ))}
+      </Box>
+      <SortButton />
+    </Box>
+  );
+}
+
+function SourceChip({ name, isSelected, onClick }: { name: string; isSelected: boolean; onClick: () => void }) {
+  const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' };
+  return (
+    <Chip
+      label={name}
+      aria-pressed={isSelected}
+      variant={isSelected ? 'filled' : 'outlined'}
+      onClick={onClick}
+      sx={{ flexShrink: 0, ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }) }}
+    />
+  );
+}
