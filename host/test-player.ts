@@ -11,10 +11,13 @@ import { SourceAuthContext } from '../src/services/account/source-auth-context';
 import { AudioController } from '../src/services/audio/audio-controller';
 import { AudioStreamManager } from '../src/services/audio/audio-stream-manager';
 import type { FetchMixTracks } from '../src/services/audio/mix-session-coordinator';
+import { NowPlayingPublisher } from '../src/services/audio/now-playing-publisher';
 import { QueueManager } from '../src/services/audio/queue-manager';
 import { QueuePersistenceManager } from '../src/services/audio/queue-persistence-manager';
 import { SimulatedAudioService, type SimulatedMedium } from '../src/services/audio/simulated-audio-service';
 import { StreamResolutionService } from '../src/services/audio/stream-resolution-service';
+import { QorAudioHandler } from '../src/services/media/qor-audio-handler';
+import { WindowsSmtcHandler } from '../src/services/media/windows-smtc-handler';
 import { EventStream } from '../src/state/stream';
 import { openTestDatabase, type TestDatabase } from './test-database';
 
@@ -53,6 +56,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
   toasts.messageStream.listen(({ message }) => messages.push(message));
   const settings = new SettingsRepository(db);
   const trackRepository = new TrackRepository(db);
+  const mediaSession = new QorAudioHandler(clock);
   const networkRecoveries = new EventStream<void>();
   const service = new ScriptedService(options);
   const controller = new AudioController({
@@ -73,7 +77,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
       }),
       clock,
     ),
-    publisher: silentPublisher,
+    publisher: new NowPlayingPublisher(mediaSession, new WindowsSmtcHandler(), 'mobile'),
     toasts,
     settings,
     playHistory: new PlayHistoryRepository(db),
@@ -110,6 +114,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     clock,
     library,
     settings,
+    mediaSession,
     /** The toasts so far. */
     messages,
     networkRecoveries,
@@ -170,12 +175,3 @@ class ScriptedService implements AudioStreamSource {
     return url === null ? null : { url, streamType: 'muxed', expiryMs: 3_600_000 };
   }
 }
-
-const silentPublisher = {
-  claim: () => {},
-  release: () => {},
-  publishTrack: () => {},
-  publishPlaybackState: () => {},
-  publishPlayModes: () => {},
-  publishStopped: () => {},
-};

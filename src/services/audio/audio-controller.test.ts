@@ -52,6 +52,17 @@ it('plays a track that is pressed before the old one is back', async () => {
   expect(player.played).toBe('b');
 });
 
+it('plays what is still being restored when asked to', async () => {
+  const before = await openTestPlayer();
+  await before.playAll('ab');
+  await before.clock.advance(3000);
+  await before.controller.seekTo(4000);
+  before.controller.dispose();
+  const player = await openTestPlayer({ library: before.library, waitsForRestore: false });
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 4000, playingTrack: { title: 'a' } });
+});
+
 it('plays on from its place when there was no network at the start', async () => {
   const before = await openTestPlayer();
   await before.playAll('ab');
@@ -170,6 +181,20 @@ it('plays only what was asked for last', async () => {
   expect(player.played).toBe('ae');
   expect(player.state).toMatchObject({ isPlaying: true, isLoading: false });
   expect(await player.history()).toBe('ae');
+});
+
+it("is steered by the system's media controls", async () => {
+  const player = await openTestPlayer();
+  await player.playAll('abc');
+  const { commands, mediaItem, state } = player.mediaSession;
+  expect(mediaItem.value?.title).toBe('a');
+  await player.finish(Promise.resolve(commands.value.next?.()));
+  expect([mediaItem.value?.title, state.value.playing]).toEqual(['b', true]);
+  await commands.value.pause?.();
+  expect([state.value.playing, player.state.isPlaying]).toEqual([false, false]);
+  await commands.value.setShuffleMode?.(true);
+  await commands.value.setShuffleMode?.(true);
+  expect([state.value.shuffle, player.queue.isShuffleEnabled]).toEqual([true, true]);
 });
 
 it('starts nothing by itself after pause or stop', async () => {

@@ -74,16 +74,14 @@ export class AudioController {
   /** Nothing starts by itself after it, neither what loads nor what waits for the network. */
   pause(): Promise<void> {
     return this.#run('pause', async () => {
-      const { audio } = this.#environment;
-      const wasLoading = this.#parts.player.isLoading;
-      this.#callOff('paused');
-      await (wasLoading ? audio.stop() : audio.pause());
+      await this.#callOff('paused');
+      await this.#environment.audio.pause();
     });
   }
 
   stop(): Promise<void> {
     return this.#run('stop', async () => {
-      this.#callOff('playback stopped');
+      await this.#callOff('playback stopped');
       await this.#environment.audio.stop();
       this.#parts.status.showNothing();
     });
@@ -213,7 +211,7 @@ export class AudioController {
   playMixPlaylist(playlistId: string, seedVideoId: string, title: string, tracks: readonly Track[]): Promise<void> {
     return this.#run('play Mix playlist', async () => {
       log.info(`Playing Mix playlist: ${title} with ${tracks.length} tracks`);
-      this.#callOff('Mix playback started');
+      await this.#callOff('Mix playback started');
       const { mix, player, queuePlayer } = this.#parts;
       const { requestId } = player;
       await this.#queue.setShuffle(false);
@@ -228,7 +226,7 @@ export class AudioController {
   async startMixFromPlaylist({ name, mixPlaylistId, mixSeedVideoId }: Playlist): Promise<void> {
     if (!mixPlaylistId || !mixSeedVideoId) throw new Error(t.library.main.mixInfoIncomplete);
     await this.initialize();
-    this.#callOff('Mix playback started');
+    await this.#callOff('Mix playback started');
     const { player } = this.#parts;
     const { requestId } = player;
     const request = { playlistId: mixPlaylistId, currentVideoId: mixSeedVideoId };
@@ -313,9 +311,9 @@ export class AudioController {
   }
 
   /** Nothing that was asked for before starts by itself any more. */
-  #callOff(reason: string): void {
-    this.#parts.player.cancel(reason);
+  async #callOff(reason: string): Promise<void> {
     this.#parts.recovery.reset();
+    await this.#parts.player.cancel(reason);
   }
 
   get #isMix(): boolean {

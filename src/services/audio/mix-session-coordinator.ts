@@ -56,10 +56,6 @@ export class MixSessionCoordinator {
     return this.#pendingLoadMore;
   }
 
-  get fetchTracks(): FetchMixTracks | null {
-    return this.#options.fetchTracks;
-  }
-
   start(playlistId: string, title: string, tracks: readonly Track[]): void {
     this.#session = { playlistId, title, seenVideoIds: new Set(tracks.map((track) => track.sourceId)) };
     this.#pendingLoadMore = null;

@@ -1,6 +1,5 @@
 import { Logger } from '../../core/logging/logger';
 import { t } from '../../i18n/texts';
-import type { QorAudioService } from './audio-service';
 import type { PlaybackStreams } from './audio-stream-manager';
 import type { PlaybackEndReason } from './playback-end-reason';
 import {
@@ -9,7 +8,6 @@ import {
   type PlaybackRecoveryEvent,
 } from './playback-recovery-coordinator';
 import type { PlayerStatus } from './player-status';
-import type { QueueManager } from './queue-manager';
 import type { QueuePlayer } from './queue-player';
 import type { TrackEnd } from './track-end';
 import type { TrackPlayer } from './track-player';
@@ -20,9 +18,7 @@ const log = new Logger('PlaybackFailures');
 const SAME_PLACE_MS = 1500;
 
 export interface PlaybackFailuresOptions {
-  readonly audio: QorAudioService;
   readonly streams: PlaybackStreams;
-  readonly queue: QueueManager;
   readonly player: TrackPlayer;
   readonly queuePlayer: QueuePlayer;
   readonly trackEnd: TrackEnd;
@@ -50,7 +46,7 @@ export class PlaybackFailures {
     streams.invalidateResolvedStream(track);
     const { positionMs } = status.state;
     const { playing } = player;
-    const isOurs = await this.#stopInPlace();
+    const isOurs = await player.halt();
     // Nobody listens to a paused track: it is loaded anew when it is to go on.
     if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs);
   }
@@ -87,7 +83,7 @@ export class PlaybackFailures {
     const { track } = status;
     if (!track || !trackEnd.isExpected) return;
     if (player.playing.hasStarved) {
-      if (await this.#stopInPlace()) await queuePlayer.giveUp(track, t.audio.sourceErrorTimeout);
+      if (await player.halt()) await queuePlayer.giveUp(track, t.audio.sourceErrorTimeout);
       return;
     }
     log.warning(`Buffer starved during playback: ${track.title}`);
@@ -109,18 +105,5 @@ export class PlaybackFailures {
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queuePlayer.settle(event.track, event.positionMs, event.result);
     }
-  }
-
-  /** A back end that stops is back at zero; playback is to go on from here. False when somebody took over meanwhile. */
-  async #stopInPlace(): Promise<boolean> {
-    const { audio, player, queue, status } = this.#options;
-    const { requestId } = player;
-    const { positionMs } = status.state;
-    const { currentPositionMs } = queue;
-    await audio.stop().catch((error) => log.error('Failed to stop player after error', error));
-    if (requestId !== player.requestId) return false;
-    queue.currentPositionMs = currentPositionMs;
-    status.change({ isPlaying: false, isBuffering: false, positionMs });
-    return true;
   }
 }

@@ -94,15 +94,13 @@ export function connectPlaybackParts(
       if (isNew) lyrics.onTrackStarted(track);
       if (player.playing.mode === 'mix') mix.onTrackStarted();
     },
-    onMediaFailed: () => status.track && void queuePlayer.giveUp(status.track),
+    onMediaFailed: (track) => void queuePlayer.giveUp(track),
   });
   const queueSync = new QueueSync({ queue, player, mix, nextMedia, isRadioActive, onChange: onQueueState });
   const queuePlayer = new QueuePlayer({ audio, clock, queue, player, status, recovery, mix, outputDevice, toasts });
   const trackEnd = new TrackEnd({ audio, clock, queue, player, queuePlayer, nextMedia, mix, status, isRadioActive });
   const failures = new PlaybackFailures({
-    audio,
     streams,
-    queue,
     player,
     queuePlayer,
     trackEnd,

@@ -175,7 +175,7 @@ export class QueuePlayer {
     log.warning(`${error.sourceType} API error for ${track.title}: ${error.message}`);
     const reason = sourceErrorReason(error);
     if (PlaybackErrorPresenter.shouldSkipTrack(error)) await this.giveUp(track, reason, this.#canSkip);
-    else if (error.kind === 'rateLimited') this.#fail(error.message, 'showWarning');
+    else if (error.kind === 'rateLimited') this.#fail(reason, 'showWarning');
     else this.#fail(t.audio.playbackFailed({ reason }));
   }
 

@@ -71,7 +71,7 @@ export class QueueSync {
       queueTrack: currentTrack,
       isShuffleEnabled,
       loopMode,
-      queueVersion: tracks === this.#state.queue ? queueVersion : queueVersion + 1,
+      queueVersion: hasSameEntries(tracks, this.#state.queue) ? queueVersion : queueVersion + 1,
       isMixMode: mix.session !== null,
       mixTitle: mix.session?.title ?? null,
       isLoadingMoreMix: mix.pendingLoadMore !== null,
@@ -100,4 +100,9 @@ export class QueueSync {
       canPlayNext: queue.tracks.length > 0,
     };
   }
+}
+
+/** A track that has become known better is still the same entry. */
+function hasSameEntries(a: readonly Track[], b: readonly Track[]): boolean {
+  return a === b || (a.length === b.length && a.every((track, index) => track.id === b[index]?.id));
 }

@@ -109,7 +109,7 @@ export class TrackEnd {
   #check(): void {
     const { audio, nextMedia } = this.#options;
     const { durationMs, positionMs } = audio;
-    if (!audio.isPlaying || durationMs === null || durationMs < 1) return;
+    if (!this.isExpected || !audio.isPlaying || durationMs === null || durationMs < 1) return;
     if (durationMs - positionMs > END_MS) {
       this.#checksAtEnd = 0;
       return;

@@ -1,3 +1,4 @@
+import { Logger } from '../../core/logging/logger';
 import type { Track } from '../../data/models/track';
 import type { AudioStreamResult } from '../../data/sources/capabilities';
 import type { Clock } from '../../platform/clock';
@@ -10,6 +11,8 @@ import type { PlaybackTimeoutBudget } from './playback-timeout';
 import { type PlayerStatus, streamDetails } from './player-status';
 import type { QueueManager } from './queue-manager';
 import type { PlayMode } from './queue-state';
+
+const log = new Logger('TrackPlayer');
 
 /** One playing of a track, from the command that asked for it to its end, however often it has to be started anew. */
 export interface Playing {
@@ -59,7 +62,7 @@ export interface TrackPlayerOptions {
   /** A track is loaded. `isNew` once for every playing, which may need several loads. */
   readonly onLoaded: (track: Track, isNew: boolean) => void;
   /** The track broke down while it played, and the back end was stopped. */
-  readonly onMediaFailed: () => void;
+  readonly onMediaFailed: (track: Track) => void;
 }
 
 /** Plays one track at a time and shows how that goes. What plays next is for others to say. */
@@ -79,7 +82,7 @@ export class TrackPlayer {
       clock,
       budget,
       beforePlayback,
-      onMediaFailed,
+      onMediaFailed: () => options.status.track && onMediaFailed(options.status.track),
       onLoading: () => {
         this.#gate.startLoading();
         options.onLoading();
@@ -136,8 +139,8 @@ export class TrackPlayer {
 
   /** Goes on with a track that was left; that is no new play. */
   restore(track: Track, options: RestoreOptions): Promise<PlaybackSessionResult> {
-    this.#playing = { ...newPlaying(options), hasBegun: true };
     const { positionMs, play } = options;
+    this.#playing = { ...newPlaying(options), hasBegun: true, isPaused: !play };
     return this.#load(track, positionMs, false, () => this.#session.restore({ track: track.copy(), positionMs, play }));
   }
 
@@ -150,11 +153,29 @@ export class TrackPlayer {
   }
 
   /** Calls off what loads, and whatever waits for its turn to load. */
-  cancel(reason: string): void {
+  async cancel(reason: string): Promise<void> {
     this.#session.cancelActive();
     if (!this.isLoading) return;
     this.#gate.abandon(reason);
     this.#options.status.change({ isLoading: false });
+    // Left alone, the back end would play it all the same.
+    await this.halt();
+  }
+
+  /**
+   * Silences the back end. It goes back to zero then, but the track is to go on from where it stood.
+   * Answers false when somebody took over meanwhile.
+   */
+  async halt(): Promise<boolean> {
+    const { audio, queue, status } = this.#options;
+    const { requestId } = this;
+    const { positionMs } = status.state;
+    const { currentPositionMs } = queue;
+    await audio.stop().catch((error) => log.error('Failed to stop the player', error));
+    if (requestId !== this.requestId) return false;
+    queue.currentPositionMs = currentPositionMs;
+    status.change({ isPlaying: false, isBuffering: false, positionMs });
+    return true;
   }
 
   seekTo(positionMs: number): Promise<void> {

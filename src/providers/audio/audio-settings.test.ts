@@ -1,0 +1,82 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { openTestPlatform } from '../../../host/test-platform';
+import { databaseProvider } from '../../data/database/database-provider';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
+import type { Platform } from '../../platform/platform';
+import { platformProvider } from '../../platform-provider';
+import { Container, overrideWithValue } from '../../state/container';
+import { audioSettingsProvider, authForPlayOf, streamPriorityOf } from './audio-settings';
+
+async function openSettings(change: (platform: Platform) => Platform = (platform) => platform) {
+  const { platform, close } = await openTestPlatform();
+  onTestFinished(close);
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, change(platform))] });
+  await container.read(databaseProvider.future);
+  const repository = container.read(settingsRepositoryProvider);
+  const open = async () => {
+    container.invalidate(audioSettingsProvider);
+    const notifier = container.read(audioSettingsProvider.notifier);
+    await vi.waitFor(() => expect(container.read(audioSettingsProvider).isLoading).toBe(false));
+    return notifier;
+  };
+  return { container, repository, platform, open, state: () => container.read(audioSettingsProvider) };
+}
+
+it('keeps every choice in the library', async () => {
+  const { open, state } = await openSettings();
+  const settings = await open();
+  await settings.setQualityLevel('medium');
+  await settings.setFormatPriority(['aac', 'opus']);
+  await settings.setStreamPriority('youtube', ['hls', 'muxed']);
+  await settings.setAuthForPlay('bilibili', true);
+  await settings.toggleLyricsSource('lrclib', true);
+  await settings.setLyricsAiEndpoint(' https://ai.example ');
+  await settings.setLyricsAiTimeoutSeconds(-5);
+  const chosen = state();
+  expect(chosen).toMatchObject({ lyricsAiEndpoint: 'https://ai.example', lyricsAiTimeoutSeconds: 20 });
+  expect([streamPriorityOf(chosen, 'youtube'), authForPlayOf(chosen, 'netease')]).toEqual([['hls', 'muxed'], true]);
+
+  await open();
+  expect(state()).toEqual(chosen);
+});
+
+it('does nothing before it knows what is stored', async () => {
+  const { container, open, repository } = await openSettings();
+  await container.read(audioSettingsProvider.notifier).setQualityLevel('low');
+  await open();
+  expect((await repository.get()).audioQualityLevel).toBe('high');
+});
+
+it('takes a switch back that could not be stored', async () => {
+  const { open, repository, state } = await openSettings();
+  const settings = await open();
+  vi.spyOn(repository, 'update').mockRejectedValue(new Error('disk full'));
+  const change = settings.setAuthForPlay('bilibili', true);
+  expect(authForPlayOf(state(), 'bilibili')).toBe(true);
+  await change;
+  expect(authForPlayOf(state(), 'bilibili')).toBe(false);
+  await expect(settings.setQualityLevel('low')).rejects.toThrow('disk full');
+  expect(state().qualityLevel).toBe('high');
+});
+
+it('tells of the key only that there is one', async () => {
+  const { open, platform, state } = await openSettings();
+  const settings = await open();
+  await settings.setLyricsAiApiKey(' secret ');
+  expect(await platform.secrets.read('lyrics_ai_api_key')).toBe('secret');
+  expect(state().lyricsAiApiKeyConfigured).toBe(true);
+  expect(JSON.stringify(state())).not.toContain('secret ');
+  await settings.setLyricsAiApiKey('  ');
+  expect(await platform.secrets.read('lyrics_ai_api_key')).toBeNull();
+  expect(state().lyricsAiApiKeyConfigured).toBe(false);
+});
+
+it('works without a key when the store of secrets can not be read', async () => {
+  const failure = Object.assign(new Error('locked'), { failure: 'secureStorage', operation: 'read', code: 'locked' });
+  const { open, state } = await openSettings((platform) => ({
+    ...platform,
+    secrets: { ...platform.secrets, read: () => Promise.reject(failure) },
+  }));
+  await open();
+  expect(state()).toMatchObject({ secureStorageUnavailable: true, lyricsAiApiKeyConfigured: false });
+});
