@@ -3,6 +3,7 @@ import { BrowserRouter } from 'react-router';
 import { databaseProvider } from './data/database/database-provider';
 import { languageTags } from './i18n/locale';
 import { useLocale } from './i18n/use-texts';
+import { imageCacheLimitProvider } from './providers/settings/image-cache';
 import { localeProvider } from './providers/settings/locale';
 import { preloadedThemeProvider, themeProvider } from './providers/settings/theme';
 import { useWatch } from './state/react';
@@ -25,8 +26,9 @@ export function App() {
 
 function OpenApp() {
   const theme = useWatch(themeProvider);
-  // Applies the stored language, now and when it is chosen anew.
+  // They apply what is stored, now and when it is chosen anew.
   useWatch(localeProvider);
+  useWatch(imageCacheLimitProvider);
   const locale = useLocale();
   useEffect(() => {
     document.documentElement.lang = languageTags[locale];
