@@ -45,3 +45,21 @@ export function useBackCloses(isOpen: boolean, close: () => void): void {
     };
   }, [isOpen]);
 }
+
+const escapes: (() => void)[] = [];
+
+window.addEventListener('keydown', ({ key, defaultPrevented, isComposing }) => {
+  if (key === 'Escape' && !defaultPrevented && !isComposing) escapes.at(-1)?.();
+});
+
+/** For what is no dialog: Escape leaves the view that came last. Menus and dialogs keep the key for themselves. */
+export function useEscapeLeaves(leave: () => void): void {
+  const leaveNow = useEffectEvent(leave);
+  useEffect(() => {
+    const own = () => leaveNow();
+    escapes.push(own);
+    return () => {
+      escapes.splice(escapes.indexOf(own), 1);
+    };
+  }, []);
+}

@@ -2,14 +2,13 @@ import CloseIcon from '@mui/icons-material/Close';
 import DeselectIcon from '@mui/icons-material/Deselect';
 import SelectAllIcon from '@mui/icons-material/SelectAll';
 import { Box, IconButton, Tooltip, Typography } from '@mui/material';
-import { useEffect, useEffectEvent } from 'react';
 import type { Track } from '../../data/models/track';
 import { useTexts } from '../../i18n/use-texts';
 import { type SelectionProvider, selectionOf } from '../../providers/ui/selection';
 import { useContainer, useWatch } from '../../state/react';
 import type { TrackActionCoordinator } from '../handlers/track-action-coordinator';
 import { isTrackAction, multiTrackMenu } from '../handlers/track-actions';
-import { useBackCloses } from '../navigation/overlays';
+import { useBackCloses, useEscapeLeaves } from '../navigation/overlays';
 import { ActionMenuButton, type MenuAction } from './action-menu';
 import { PageHeader } from './page-header';
 
@@ -35,7 +34,7 @@ export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppB
   const count = useWatch(props.provider, ({ selected }) => selected.size);
   const exit = () => selection.exitSelectionMode();
   useBackCloses(true, exit);
-  useEscape(exit);
+  useEscapeLeaves(exit);
   const title = (
     <Typography variant="h6" component="h1" noWrap>
       {t.selectionMode.selectedItems({ count })}
@@ -101,16 +100,4 @@ export function SelectionActions({
       />
     </>
   );
-}
-
-function useEscape(leave: () => void): void {
-  const leaveNow = useEffectEvent(leave);
-  useEffect(() => {
-    // Menus and dialogs keep the key for themselves.
-    const listen = ({ key }: KeyboardEvent) => {
-      if (key === 'Escape') leaveNow();
-    };
-    window.addEventListener('keydown', listen);
-    return () => window.removeEventListener('keydown', listen);
-  }, []);
 }
