@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { stat, writeFile } from 'node:fs/promises';
 import type { Readable } from 'node:stream';
 import { cachedFile, ffmpeg } from './ffmpeg';
-import { synthesizePhrase } from './music';
+import { sampleRate, synthesizePhrase } from './music';
 import type { StandInRequest, StandInResponse } from './route';
 
 /** AAC in an MP4 file, Opus in a WebM file, or AAC as HLS playlists have it. */
@@ -22,8 +22,8 @@ const mediaTypes = { m4a: 'audio/mp4', webm: 'audio/webm', ts: 'video/mp2t' };
 /** The path of a file that lasts as long as the song. */
 export async function audioFile({ pitch, durationMs }: Sound, format: AudioFileFormat): Promise<string> {
   const phrase = await cachedFile(`phrase-${pitch}.${format}`, async (path) => {
-    const { pcm, sampleRate } = synthesizePhrase(pitch);
-    await ffmpeg(['-f', 's16le', '-ar', `${sampleRate}`, '-ac', '1', '-i', 'pipe:0', ...encoders[format], path], pcm);
+    const pcm = await cachedFile(`phrase-${pitch}.pcm`, (pcmPath) => writeFile(pcmPath, synthesizePhrase(pitch)));
+    await ffmpeg(['-f', 's16le', '-ar', `${sampleRate}`, '-ac', '1', '-i', pcm, ...encoders[format], path]);
   });
   return cachedFile(`song-${pitch}-${durationMs}.${format}`, (path) =>
     ffmpeg([

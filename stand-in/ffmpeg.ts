@@ -32,17 +32,14 @@ async function findOrMake(path: string, make: (path: string) => Promise<void>): 
   return path;
 }
 
-export function ffmpeg(args: readonly string[], input?: string | Buffer): Promise<void> {
+export function ffmpeg(args: readonly string[]): Promise<void> {
   return new Promise((resolve, reject) => {
-    const child = spawn('ffmpeg', ['-hide_banner', '-loglevel', 'error', '-y', ...args]);
+    const child = spawn('ffmpeg', ['-loglevel', 'error', '-y', ...args], { stdio: ['ignore', 'ignore', 'pipe'] });
     let errors = '';
     child.stderr.on('data', (chunk) => {
       errors += chunk;
     });
     child.on('error', (error) => reject(new Error(`The stand-in needs ffmpeg: ${error.message}`)));
     child.on('close', (code) => (code === 0 ? resolve() : reject(new Error(`ffmpeg failed: ${errors.trim()}`))));
-    // An ffmpeg that ends early says why on its error output.
-    child.stdin.on('error', () => {});
-    child.stdin.end(input);
   });
 }

@@ -1,4 +1,5 @@
-const sampleRate = 44_100;
+/** The highest notes and their overtones stay far below half of it. */
+export const sampleRate = 24_000;
 const beatSeconds = 0.5;
 const beatsPerChord = 8;
 
@@ -34,8 +35,8 @@ const figures = [
 
 const fadeSeconds = 0.25;
 
-/** A phrase of soft chords with an arpeggio. It ends in silence, so that it can be repeated. */
-export function synthesizePhrase(pitch: number): { pcm: Buffer; sampleRate: number } {
+/** A phrase of soft chords with an arpeggio. It ends in silence, so that it can be repeated. 16-bit mono. */
+export function synthesizePhrase(pitch: number): Buffer {
   const variant = Math.round(pitch) % progressions.length;
   const progression = progressions[variant] ?? [];
   const figure = figures[Math.round(pitch / 3) % figures.length] ?? [];
@@ -46,10 +47,11 @@ export function synthesizePhrase(pitch: number): { pcm: Buffer; sampleRate: numb
   progression.forEach(({ root, triad }, index) => {
     const start = index * chordSeconds;
     const notes = [...triad, ...triad.map((step) => step + 12)].map((step) => pitch * 2 ** ((root + step) / 12));
-    for (const frequency of notes.slice(0, 3)) addPad(mix, start, chordSeconds, frequency / 2);
+    for (const frequency of notes.slice(0, 3)) add(mix, start, pad(frequency / 2, chordSeconds * 1.25), 0.09);
+    const plucks = notes.map(pluck);
     for (let half = 0; half < beatsPerChord * 2; half++) {
-      const frequency = notes[figure[half % figure.length] ?? 0] ?? pitch;
-      addPluck(mix, start + (half * beatSeconds) / 2, frequency, half % 4 === 0 ? 0.2 : 0.12);
+      const note = plucks[figure[half % figure.length] ?? 0];
+      if (note) add(mix, start + (half * beatSeconds) / 2, note, half % 4 === 0 ? 0.2 : 0.12);
     }
   });
 
@@ -58,33 +60,34 @@ export function synthesizePhrase(pitch: number): { pcm: Buffer; sampleRate: numb
     const fade = Math.min(1, (mix.length - index) / (fadeSeconds * sampleRate));
     pcm.writeInt16LE(Math.round(Math.tanh(value) * fade * 30_000), index * 2);
   });
-  return { pcm, sampleRate };
+  return pcm;
 }
 
-/** Rises and falls over the whole chord and a little into the next one. */
-function addPad(mix: Float32Array, start: number, seconds: number, frequency: number): void {
-  const length = seconds * 1.25;
-  add(mix, start, length, (time) => {
-    const envelope = Math.sin((Math.PI * time) / length) ** 0.7;
+/** Rises and falls over its whole length. */
+function pad(frequency: number, seconds: number): Float32Array {
+  return render(seconds, (time) => {
     const phase = 2 * Math.PI * frequency * time;
-    return 0.09 * envelope * (Math.sin(phase) + 0.4 * Math.sin(phase * 2.003) + 0.15 * Math.sin(phase * 3));
+    const envelope = Math.sin((Math.PI * time) / seconds) ** 0.7;
+    return envelope * (Math.sin(phase) + 0.4 * Math.sin(phase * 2.003) + 0.15 * Math.sin(phase * 3));
   });
 }
 
-function addPluck(mix: Float32Array, start: number, frequency: number, level: number): void {
-  add(mix, start, 1.6, (time) => {
+function pluck(frequency: number): Float32Array {
+  return render(1.6, (time) => {
     const phase = 2 * Math.PI * frequency * time;
     const attack = Math.min(1, time / 0.004);
-    return (
-      level * attack * (Math.exp(-3.2 * time) * Math.sin(phase) + 0.35 * Math.exp(-7 * time) * Math.sin(phase * 2))
-    );
+    return attack * (Math.exp(-3.2 * time) * Math.sin(phase) + 0.35 * Math.exp(-7 * time) * Math.sin(phase * 2));
   });
 }
 
-function add(mix: Float32Array, start: number, seconds: number, wave: (time: number) => number): void {
-  const first = Math.round(start * sampleRate);
-  const last = Math.min(first + Math.round(seconds * sampleRate), mix.length);
-  for (let index = first; index < last; index++) {
-    mix[index] = (mix[index] ?? 0) + wave((index - first) / sampleRate);
+function render(seconds: number, wave: (time: number) => number): Float32Array {
+  return new Float32Array(Math.round(seconds * sampleRate)).map((_, index) => wave(index / sampleRate));
+}
+
+function add(mix: Float32Array, startSeconds: number, sound: Float32Array, level: number): void {
+  const start = Math.round(startSeconds * sampleRate);
+  const end = Math.min(start + sound.length, mix.length);
+  for (let index = start; index < end; index++) {
+    mix[index] = (mix[index] ?? 0) + level * (sound[index - start] ?? 0);
   }
 }

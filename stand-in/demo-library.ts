@@ -1,0 +1,61 @@
+import { openTestPlatform } from '../host/test-platform';
+import type { OpenDatabase } from '../src/data/database/database';
+import { databaseProvider } from '../src/data/database/database-provider';
+import type { Track } from '../src/data/models/track';
+import { PlayHistoryRepository } from '../src/data/repositories/play-history-repository';
+import { PlaylistMutationRepository } from '../src/data/repositories/playlist-mutation-repository';
+import { RadioRepository } from '../src/data/repositories/radio-repository';
+import { type SourceManager, sourceManagerProvider } from '../src/data/sources/source-manager';
+import { setLocale } from '../src/i18n/texts';
+import { ManualClock } from '../src/platform/manual-clock';
+import { platformProvider } from '../src/platform-provider';
+import { playlistServiceProvider } from '../src/services/library/playlist-service';
+import { Container, overrideWithValue } from '../src/state/container';
+import type { StandIn } from './server';
+
+const hourMs = 3_600_000;
+
+/** Each playlist holds what a service finds for some words. */
+const playlists = [
+  { name: '海边的夜晚', source: 'bilibili', words: '苏晚舟 七号站台 小满茶会 小満' },
+  { name: 'Night Ferry', source: 'youtube', words: 'Ferry Solen Kumo' },
+  { name: 'Ring Line', source: 'netease', words: 'Kumo 小満' },
+];
+
+/** Gives a new library playlists, stations and a history of some days. */
+export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
+  const historyMs = 60 * hourMs;
+  const clock = new ManualClock(new Date(Date.now() - historyMs));
+  const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
+  await setLocale('en');
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
+  try {
+    const database = await container.read(databaseProvider.future);
+    const sources = container.read(sourceManagerProvider);
+    const tracks: Track[] = [];
+    for (const { name, source, words } of playlists) {
+      const { id } = await container.read(playlistServiceProvider).createPlaylist(name);
+      const found = (await sources.searchFrom(source, words, 12)).tracks;
+      await new PlaylistMutationRepository(database).addTracks(id, found);
+      tracks.push(...found);
+    }
+    await addStations(database, sources);
+    const plays = tracks.filter((_, index) => index % 3 !== 1);
+    for (const track of plays) {
+      await clock.advance(historyMs / plays.length);
+      await new PlayHistoryRepository(database).addHistory(track);
+    }
+  } finally {
+    container.dispose();
+    await close();
+  }
+}
+
+async function addStations(database: OpenDatabase, { liveSource }: SourceManager): Promise<void> {
+  const found = await liveSource?.searchLiveRooms('radio', 'all', 1);
+  const stations = (found?.rooms ?? []).map((room) => room.toRadioStation());
+  stations.forEach((station, index) => {
+    station.sortOrder = index;
+  });
+  await new RadioRepository(database).saveAll(stations);
+}
