@@ -74,6 +74,7 @@ function PageFailure({ onRetry }: { onRetry: () => void }) {
 
 /** Appears after a moment: most pages are there sooner. */
 function PageProgress() {
+  const t = useTexts();
   return (
     <Box
       sx={{
@@ -84,7 +85,7 @@ function PageProgress() {
         '@keyframes appear': { from: { opacity: 0 } },
       }}
     >
-      <CircularProgress />
+      <CircularProgress aria-label={t.general.loading} />
     </Box>
   );
 }

@@ -8,7 +8,7 @@ export function StartProgress() {
   const t = useTexts();
   return (
     <Centred>
-      <CircularProgress />
+      <CircularProgress aria-hidden />
       <Typography>{t.general.initializing}</Typography>
     </Centred>
   );

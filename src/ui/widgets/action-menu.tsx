@@ -165,7 +165,7 @@ function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close:
       sx={destructive ? { color: 'error.main' } : {}}
     >
       <ListItemIcon sx={destructive ? { color: 'inherit' } : {}}>
-        {loading ? <CircularProgress size={20} /> : <Icon fontSize="small" />}
+        {loading ? <CircularProgress aria-hidden size={20} /> : <Icon fontSize="small" />}
       </ListItemIcon>
       <ListItemText>{label}</ListItemText>
     </MenuItem>,

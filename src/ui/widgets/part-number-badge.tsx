@@ -19,7 +19,7 @@ export function PartNumberBadge({ pageNum, isPlaying = false }: PartNumberBadgeP
         placeContent: 'center',
         borderRadius: RADIUS.sm,
         bgcolor: isPlaying ? 'transparent' : 'surfaceContainer',
-        color: isPlaying ? 'primary.main' : 'outline',
+        color: isPlaying ? 'primary.main' : 'onSurfaceVariant',
         fontSize: 11,
         fontWeight: 500,
       }}

@@ -113,7 +113,7 @@ function useNetworkReturn(isWaiting: boolean, onReturn: () => void): void {
 
 function LoadingIndicator() {
   return (
-    <Box sx={{ position: 'absolute', inset: 0, display: 'grid', placeContent: 'center' }}>
+    <Box aria-hidden sx={{ position: 'absolute', inset: 0, display: 'grid', placeContent: 'center' }}>
       <CircularProgress size={24} thickness={3} />
     </Box>
   );

@@ -19,6 +19,7 @@ export interface PlaylistCardProps {
 
 /** A playlist in a grid. Menus come from a `ContextMenuRegion` around it. */
 export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trailing }: PlaylistCardProps) {
+  const t = useTexts();
   const content = (
     <>
       <Box sx={{ position: 'relative', aspectRatio: 1, overflow: 'hidden' }}>
@@ -33,12 +34,12 @@ export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trai
               bgcolor: 'rgb(0 0 0 / 50%)',
             }}
           >
-            <CircularProgress sx={{ color: '#fff' }} />
+            <CircularProgress aria-label={t.general.loading} sx={{ color: '#fff' }} />
           </Box>
         )}
       </Box>
       <Box sx={{ px: 1.5, py: 1 }}>
-        <Typography variant="subtitle2" noWrap>
+        <Typography variant="subtitle2" component="div" noWrap>
           {playlist.name}
         </Typography>
         <PlaylistFacts playlist={playlist} />
