@@ -108,13 +108,6 @@ export class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
     }
   }
 
-  /** To play or queue all of them; what is shown stays as it is. */
-  async getAllTracks(): Promise<readonly Track[]> {
-    if (this.state.nextOffset === null) return this.state.tracks;
-    const found = await this.#service.getPlaylistWithTracks(this.#playlistId);
-    return found?.tracks ?? this.state.tracks;
-  }
-
   /** They leave the list at once, and come back when that fails. False then, with the reason in `error`. */
   async removeTracks(trackIds: readonly number[]): Promise<boolean> {
     if (trackIds.length === 0) return true;

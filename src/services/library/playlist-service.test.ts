@@ -134,3 +134,21 @@ it('forgets downloads only when a new name leaves their folder behind', async ()
   expect(result.leftBehind).toEqual({ oldPath: folder('Mine？'), newPath: folder('New') });
   expect(await downloads()).toBe(1);
 });
+
+it('moves a found track, which the library knows by its part, from one playlist to another', async () => {
+  const { service, playlists, tracks } = await openService();
+  for (const name of ['Old', 'New']) await service.createPlaylist(name);
+  const found = { sourceType: 'bilibili', sourceId: 'BV1', title: 'Song' };
+  await service.addTracksToPlaylist(1, [new Track({ ...found, cid: 7 })]);
+
+  const other = new Track({ ...found, sourceId: 'BV2' });
+  const [known, unknown] = await service.findStoredTracks([new Track(found), other]);
+  expect(known).toMatchObject({ id: 1, cid: 7 });
+  expect(unknown).toBe(other);
+  const stored = known ? [known] : [];
+
+  expect(await service.changeMembership(stored, { add: [99], remove: [1] })).toEqual([]);
+  expect(await service.changeMembership(stored, { add: [2], remove: [1] })).toEqual([2, 1]);
+  expect((await playlists.getAll()).map(({ trackIds }) => trackIds)).toEqual([[], [1]]);
+  expect((await tracks.getById(1))?.allPlaylistIds).toEqual([2]);
+});

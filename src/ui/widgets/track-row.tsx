@@ -26,6 +26,8 @@ export interface TrackRowProps {
   readonly selection?: 'all' | 'some' | 'none' | undefined;
   /** One part of the video above it. */
   readonly isPart?: boolean;
+  /** Where a press does something else, as for a row that opens its parts. */
+  readonly hidesPlayHint?: boolean;
   readonly onClick: () => void;
 }
 
@@ -54,6 +56,7 @@ export function TrackRow({
   isPlaying = false,
   selection,
   isPart = false,
+  hidesPlayHint = isPart,
   onClick,
 }: TrackRowProps) {
   const background = selection === 'all' ? 'action.selected' : 'transparent';
@@ -95,7 +98,7 @@ export function TrackRow({
       >
         <Box sx={{ position: 'relative', flexShrink: 0, width: 48, display: 'grid', justifyItems: 'center' }}>
           {leading}
-          {!isPart && !isPlaying && !selection && <PlayHint />}
+          {!hidesPlayHint && !isPlaying && !selection && <PlayHint />}
         </Box>
         <Box
           sx={{

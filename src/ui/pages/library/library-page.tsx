@@ -1,11 +1,84 @@
-import { Typography } from '@mui/material';
+import AddIcon from '@mui/icons-material/Add';
+import DoneIcon from '@mui/icons-material/Done';
+import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
+import SwapVertIcon from '@mui/icons-material/SwapVert';
+import { Box, Button } from '@mui/material';
+import { useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
+import { playlistListProvider } from '../../../providers/library/playlist-list';
+import { useContainer, useWatch } from '../../../state/react';
+import { useDialogs } from '../../widgets/dialog-host';
+import { ErrorDisplay } from '../../widgets/error-display';
+import { showCreatePlaylistDialog } from '../../widgets/library/playlist-dialog';
+import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
+import { PageHeader } from '../../widgets/page-header';
+import { ToolButton } from '../../widgets/tool-button';
+import { PlaylistGrid } from './playlist-grid';
+import { SortablePlaylistGrid } from './sortable-playlist-grid';
 
+/** All playlists, to open, to sort and to make new ones. */
 export function LibraryPage() {
   const t = useTexts();
+  const dialogs = useDialogs();
+  const canSort = useWatch(playlistListProvider, ({ playlists }) => playlists.length > 1);
+  const [wantsToSort, setWantsToSort] = useState(false);
+  const isSorting = wantsToSort && canSort;
   return (
-    <Typography variant="h5" component="h1" sx={{ p: 2 }}>
-      {t.nav.library}
-    </Typography>
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      <PageHeader
+        title={isSorting ? t.library.main.sortMode : t.library.title}
+        actions={
+          <>
+            {canSort && (
+              <ToolButton
+                label={isSorting ? t.library.main.finishSort : t.library.main.sortPlaylists}
+                Icon={isSorting ? DoneIcon : SwapVertIcon}
+                isOn={isSorting}
+                onClick={() => setWantsToSort(!isSorting)}
+              />
+            )}
+            {!isSorting && (
+              <ToolButton
+                label={t.library.main.newPlaylist}
+                Icon={AddIcon}
+                onClick={() => void showCreatePlaylistDialog(dialogs)}
+              />
+            )}
+          </>
+        }
+      />
+      <Box sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
+        <LibraryContent isSorting={isSorting} />
+      </Box>
+    </Box>
+  );
+}
+
+function LibraryContent({ isSorting }: { isSorting: boolean }) {
+  const container = useContainer();
+  const { playlists, isLoading, error } = useWatch(playlistListProvider);
+  if (isLoading && error) {
+    return <ErrorDisplay type="general" message={error} onRetry={() => container.invalidate(playlistListProvider)} />;
+  }
+  if (isLoading) return <LoadingPlaceholder />;
+  if (playlists.length === 0) return <EmptyLibrary />;
+  return isSorting ? <SortablePlaylistGrid playlists={playlists} /> : <PlaylistGrid playlists={playlists} />;
+}
+
+function EmptyLibrary() {
+  const t = useTexts();
+  const dialogs = useDialogs();
+  return (
+    <ErrorDisplay
+      type="empty"
+      icon={LibraryMusicIcon}
+      title={t.library.main.noPlaylists}
+      message={t.library.main.noPlaylistsHint}
+      action={
+        <Button variant="contained" startIcon={<AddIcon />} onClick={() => void showCreatePlaylistDialog(dialogs)}>
+          {t.library.main.newPlaylist}
+        </Button>
+      }
+    />
   );
 }

@@ -1,11 +1,50 @@
-import { Typography } from '@mui/material';
-import { useTexts } from '../../../i18n/use-texts';
+import { Box } from '@mui/material';
+import { useState } from 'react';
+import { useParams } from 'react-router';
+import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
+import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
+import { useContainer, useWatch } from '../../../state/react';
+import { ErrorDisplay } from '../../widgets/error-display';
+import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
+import { PageHeader } from '../../widgets/page-header';
+import { moveRowFocus } from '../../widgets/row-focus';
+import { PlaylistHero } from './playlist-hero';
+import { PlaylistSelectionBar } from './playlist-selection-bar';
+import { PlaylistTrackList } from './playlist-track-list';
 
+/** One playlist, to play and to tidy. */
 export function PlaylistDetailPage() {
-  const t = useTexts();
+  const { id } = useParams();
+  const playlistId = Number(id) || 0;
+  const container = useContainer();
+  const { playlist, isLoading, error } = useWatch(playlistDetailProvider(playlistId), (state) => ({
+    playlist: state.playlist,
+    isLoading: state.isLoading,
+    error: state.error,
+  }));
+  const isSelecting = useWatch(playlistDetailSelectionProvider, ({ isSelectionMode }) => isSelectionMode);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
+
+  if (!playlist) {
+    const retry = () => void container.read(playlistDetailProvider(playlistId).notifier).loadPlaylist();
+    return (
+      <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+        <PageHeader title="" />
+        {isLoading || error === null ? (
+          <LoadingPlaceholder />
+        ) : (
+          <ErrorDisplay type="general" message={error} onRetry={retry} />
+        )}
+      </Box>
+    );
+  }
   return (
-    <Typography variant="h5" component="h1" sx={{ p: 2 }}>
-      {t.nav.library}
-    </Typography>
+    <Box onKeyDown={moveRowFocus} sx={{ position: 'relative', height: 1 }}>
+      {isSelecting && <PlaylistSelectionBar playlist={playlist} />}
+      <Box ref={setScroller} sx={{ height: 1, overflowY: 'auto', containerType: 'inline-size' }}>
+        <PlaylistHero playlist={playlist} />
+        {scroller && <PlaylistTrackList playlist={playlist} scroller={scroller} />}
+      </Box>
+    </Box>
   );
 }

@@ -1,0 +1,94 @@
+import { Box } from '@mui/material';
+import { memo, type ReactNode } from 'react';
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
+import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
+import { playlistCoverMapProvider } from '../../../providers/library/playlist-covers';
+import { playlistListProvider } from '../../../providers/library/playlist-list';
+import { dataOf } from '../../../state/async-value';
+import { useContainer, useWatch } from '../../../state/react';
+import {
+  type PlaylistCardAction,
+  type PlaylistCardActions,
+  playlistCardMenu,
+} from '../../handlers/playlist-card-actions';
+import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
+import { useNavigation } from '../../navigation/navigation';
+import { ContextMenuRegion } from '../../widgets/action-menu';
+import { showConfirmDestructiveDialog } from '../../widgets/confirm-dialog';
+import { useDialogs } from '../../widgets/dialog-host';
+import { showEditPlaylistDialog } from '../../widgets/library/playlist-dialog';
+import { PlaylistCard } from '../../widgets/playlist-card';
+import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
+
+export function PlaylistGrid({ playlists }: { playlists: readonly Playlist[] }) {
+  const actions = usePlaylistCardActions();
+  return (
+    <CardGrid>
+      {playlists.map((playlist) => (
+        <PlaylistGridCard key={playlist.id} playlist={playlist} actions={actions} />
+      ))}
+    </CardGrid>
+  );
+}
+
+/** As many columns as fit, but two on the narrowest screen. */
+export function CardGrid({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        display: 'grid',
+        gridTemplateColumns: 'repeat(auto-fill, minmax(min(160px, calc(50% - 8px)), 1fr))',
+        gap: 2,
+        p: 2,
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+interface PlaylistGridCardProps {
+  readonly playlist: Playlist;
+  readonly actions: PlaylistCardActions;
+}
+
+const PlaylistGridCard = memo(({ playlist, actions }: PlaylistGridCardProps) => {
+  const t = useTexts();
+  const navigation = useNavigation();
+  const dialogs = useDialogs();
+  const container = useContainer();
+
+  const remove = async () => {
+    const { deletePlaylist, deletePlaylistConfirm, playlistDeleted } = t.library.main;
+    const isSure = await showConfirmDestructiveDialog(dialogs, {
+      title: deletePlaylist,
+      content: deletePlaylistConfirm({ name: playlist.name }),
+      confirmLabel: t.general.delete,
+    });
+    if (!isSure) return;
+    const toasts = container.read(toastServiceProvider);
+    const list = container.read(playlistListProvider.notifier);
+    if (await list.deletePlaylist(playlist.id)) toasts.showSuccess(playlistDeleted);
+    else toasts.showError(list.state.error ?? t.error.unknownError);
+  };
+  const handle = (action: PlaylistCardAction) => {
+    if (action === 'edit') void showEditPlaylistDialog(dialogs, playlist);
+    else if (action === 'delete') void remove();
+    else void actions.handle(action, playlist);
+  };
+  return (
+    <ContextMenuRegion title={playlist.name} actions={() => playlistCardMenu(t, playlist)} onSelect={handle}>
+      <PlaylistCard
+        playlist={playlist}
+        cover={<PlaylistCover playlistId={playlist.id} />}
+        onClick={() => navigation.open(`/library/${playlist.id}`)}
+      />
+    </ContextMenuRegion>
+  );
+});
+
+export function PlaylistCover({ playlistId }: { playlistId: number }) {
+  const cover = useWatch(playlistCoverMapProvider, (covers) => dataOf(covers)?.get(playlistId));
+  return <PlaylistCoverImage localPath={cover?.localPath} networkUrl={cover?.networkUrl} variant="card" />;
+}

@@ -1,0 +1,134 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import LinkIcon from '@mui/icons-material/Link';
+import MusicNoteIcon from '@mui/icons-material/MusicNote';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RadioIcon from '@mui/icons-material/Radio';
+import ShuffleIcon from '@mui/icons-material/Shuffle';
+import { Box, Button, Typography } from '@mui/material';
+import { formatLongDuration } from '../../../core/formatting/duration';
+import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { playlistCoverProvider } from '../../../providers/library/playlist-covers';
+import { playlistDetailProvider, totalDurationMs } from '../../../providers/library/playlist-detail';
+import { dataOf } from '../../../state/async-value';
+import { useContainer, useWatch } from '../../../state/react';
+import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
+import { CollapsingHero, type HeroBadge } from '../../widgets/collapsing-hero';
+import { ImagePlaceholder } from '../../widgets/image-placeholder';
+import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
+import { sourceIconOf } from '../../widgets/source-badge';
+
+/** What the playlist is, and the ways to play it whole. */
+export function PlaylistHero({ playlist }: { playlist: Playlist }) {
+  const t = useTexts();
+  const cover = useWatch(playlistCoverProvider(playlist.id), dataOf);
+  return (
+    <>
+      <CollapsingHero
+        title={playlist.name}
+        background={
+          <PlaylistCoverImage
+            localPath={cover?.localPath}
+            networkUrl={cover?.networkUrl}
+            variant="hero"
+            placeholder={<Box sx={{ height: 1, bgcolor: 'primary.main' }} />}
+          />
+        }
+        cover={
+          <PlaylistCoverImage
+            localPath={cover?.localPath}
+            networkUrl={cover?.networkUrl}
+            variant="compact"
+            placeholder={<ImagePlaceholder Icon={MusicNoteIcon} iconSize={48} />}
+          />
+        }
+        details={<PlaylistFacts playlist={playlist} />}
+        badge={badgeOf(playlist, t.library.detail.imported)}
+      />
+      <PlayButtons playlist={playlist} />
+    </>
+  );
+}
+
+function PlaylistFacts({ playlist }: { playlist: Playlist }) {
+  const t = useTexts();
+  const { totalTrackCount, durationMs } = useWatch(playlistDetailProvider(playlist.id), (state) => ({
+    totalTrackCount: state.totalTrackCount,
+    durationMs: totalDurationMs(state),
+  }));
+  const { description, ownerName, isMix } = playlist;
+  return (
+    <Box sx={{ mt: 0.5, display: 'grid', gap: 0.25, '& > *': { opacity: 0.8 } }}>
+      {description && (
+        <Typography
+          variant="body2"
+          sx={{ overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: 2 }}
+        >
+          {description}
+        </Typography>
+      )}
+      {ownerName && (
+        <Typography variant="caption" noWrap>
+          {t.library.detail.owner}: {ownerName}
+        </Typography>
+      )}
+      {!isMix && (
+        <Typography variant="caption" noWrap>
+          {t.library.trackCountSongs({ n: totalTrackCount })} · {formatLongDuration(durationMs)}
+        </Typography>
+      )}
+    </Box>
+  );
+}
+
+function PlayButtons({ playlist }: { playlist: Playlist }) {
+  const t = useTexts();
+  const container = useContainer();
+  const actions = usePlaylistCardActions();
+  const isEmpty = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks.length === 0);
+  const { mixPlaylistId, mixSeedVideoId } = playlist;
+
+  const playMix = () => {
+    const { tracks } = container.read(playlistDetailProvider(playlist.id));
+    const controller = container.read(audioControllerProvider.notifier);
+    if (mixPlaylistId && mixSeedVideoId) {
+      void controller.playMixPlaylist(mixPlaylistId, mixSeedVideoId, playlist.name, tracks);
+    }
+  };
+  return (
+    <Box sx={{ display: 'flex', gap: 1.5, p: 2, '& > *': { flex: 1, maxWidth: 240 } }}>
+      {playlist.isMix ? (
+        <Button variant="contained" startIcon={<PlayArrowIcon />} disabled={isEmpty} onClick={playMix}>
+          {t.library.detail.playMix}
+        </Button>
+      ) : (
+        <>
+          <Button
+            variant="contained"
+            startIcon={<PlayArrowIcon />}
+            disabled={isEmpty}
+            onClick={() => void actions.handle('add_all', playlist)}
+          >
+            {t.library.addAll}
+          </Button>
+          <Button
+            variant="outlined"
+            startIcon={<ShuffleIcon />}
+            disabled={isEmpty}
+            onClick={() => void actions.handle('shuffle_add', playlist)}
+          >
+            {t.library.shuffleAdd}
+          </Button>
+        </>
+      )}
+    </Box>
+  );
+}
+
+/** Only for playlists that were not made here. */
+function badgeOf({ isMix, isImported, importSourceType }: Playlist, imported: string): HeroBadge | undefined {
+  if (isMix) return { icon: RadioIcon, label: 'Mix' };
+  const icon: SvgIconComponent = importSourceType ? sourceIconOf(importSourceType) : LinkIcon;
+  return isImported ? { icon, label: imported } : undefined;
+}

@@ -1,0 +1,148 @@
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
+import { Box } from '@mui/material';
+import { memo, type ReactNode } from 'react';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
+import { contentEquals } from '../../../state/content-equals';
+import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
+import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useRowSelection } from '../../handlers/use-row-selection';
+import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/action-menu';
+import { PartCount } from '../../widgets/part-count';
+import { PartNumberBadge } from '../../widgets/part-number-badge';
+import { SourceBadge } from '../../widgets/source-badge';
+import { ToolButton } from '../../widgets/tool-button';
+import type { TrackGroup } from '../../widgets/track-group';
+import { TrackRow } from '../../widgets/track-row';
+import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { VipBadge } from '../../widgets/vip-badge';
+import type { RemoveTracks } from './use-remove-tracks';
+
+interface SharedRowProps {
+  readonly actions: TrackActionCoordinator;
+  /** Null where the tracks are not the person's own choice. */
+  readonly removeTracks: RemoveTracks | null;
+}
+
+interface PlaylistGroupRowProps extends SharedRowProps {
+  readonly group: TrackGroup;
+  readonly isExpanded: boolean;
+  readonly onToggle: (groupKey: string) => void;
+}
+
+type RowAction = MultiTrackAction | 'play_first' | 'remove';
+
+/** A song, or a video with those of its parts that are in the playlist. */
+export const PlaylistGroupRow = memo(({ group, isExpanded, onToggle, ...shared }: PlaylistGroupRowProps) => {
+  const t = useTexts();
+  const { groupKey, firstTrack, hasMultipleParts, partCount, tracks } = group;
+  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
+  const { selection, select } = useRowSelection(playlistDetailSelectionProvider, tracks);
+  const menu = useRowMenu(tracks, shared);
+  const open = () => (hasMultipleParts ? onToggle(groupKey) : void shared.actions.handleSingle('play', firstTrack));
+  return (
+    <ContextMenuRegion {...menu} onLongPress={select}>
+      <TrackRow
+        leading={<TrackThumbnail track={firstTrack} isPlaying={isPlaying} />}
+        title={hasMultipleParts ? group.title : firstTrack.title}
+        badge={
+          <>
+            {firstTrack.isVip && <VipBadge />}
+            {hasMultipleParts && <PartCount count={partCount} />}
+          </>
+        }
+        subtitle={firstTrack.artist ?? t.general.unknownArtist}
+        facts={<SourceBadge sourceType={firstTrack.sourceType} />}
+        durationMs={hasMultipleParts ? null : firstTrack.durationMs}
+        actions={
+          <>
+            <ExpandColumn>
+              {hasMultipleParts && (
+                <ToolButton
+                  label={isExpanded ? t.general.collapse : t.general.expand}
+                  Icon={isExpanded ? ExpandLessIcon : ExpandMoreIcon}
+                  onClick={() => onToggle(groupKey)}
+                />
+              )}
+            </ExpandColumn>
+            <ActionMenuButton {...menu} />
+          </>
+        }
+        hidesPlayHint={hasMultipleParts}
+        isPlaying={isPlaying}
+        selection={selection}
+        onClick={selection ? select : open}
+      />
+    </ContextMenuRegion>
+  );
+}, contentEquals);
+
+interface PlaylistPartRowProps extends SharedRowProps {
+  readonly track: Track;
+}
+
+/** One part of the video above it. */
+export const PlaylistPartRow = memo(({ track, ...shared }: PlaylistPartRowProps) => {
+  const isPlaying = useIsPlaying((current) => isSamePart(current, track));
+  const { selection, select } = useRowSelection(playlistDetailSelectionProvider, [track]);
+  const menu = useRowMenu([track], shared);
+  return (
+    <ContextMenuRegion {...menu} onLongPress={select}>
+      <TrackRow
+        isPart
+        leading={<PartNumberBadge pageNum={track.pageNum ?? 1} isPlaying={isPlaying} />}
+        title={track.title}
+        durationMs={track.durationMs}
+        actions={
+          <>
+            <ExpandColumn />
+            <ActionMenuButton {...menu} />
+          </>
+        }
+        isPlaying={isPlaying}
+        selection={selection}
+        onClick={selection ? select : () => void shared.actions.handleSingle('play', track)}
+      />
+    </ContextMenuRegion>
+  );
+});
+
+/** Keeps the durations in line where they stand in a column. */
+function ExpandColumn({ children }: { children?: ReactNode }) {
+  return <Box sx={{ width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } }}>{children}</Box>;
+}
+
+function useRowMenu(tracks: readonly Track[], { actions, removeTracks }: SharedRowProps): ActionMenuProps<RowAction> {
+  const t = useTexts();
+  const n = tracks.length;
+  const { playFirstPart, removeFromPlaylist, removeAllFromPlaylist, trackRemoved, removedPartsFromPlaylist } =
+    t.library.detail;
+  return {
+    actions: () => [
+      ...(n > 1 ? [{ id: 'play_first' as const, icon: PlayArrowIcon, label: playFirstPart }] : []),
+      ...multiTrackMenu(t),
+      ...(removeTracks
+        ? [
+            {
+              id: 'remove' as const,
+              icon: RemoveCircleOutlineIcon,
+              label: n > 1 ? removeAllFromPlaylist : removeFromPlaylist,
+              destructive: true,
+              startsGroup: true,
+            },
+          ]
+        : []),
+    ],
+    onSelect(action) {
+      const [first] = tracks;
+      if (action === 'remove') void removeTracks?.(tracks, n > 1 ? removedPartsFromPlaylist({ n }) : trackRemoved);
+      else if (action !== 'play_first') void actions.handleMulti(action, tracks);
+      else if (first) void actions.handleSingle('play', first);
+    },
+  };
+}
