@@ -31,7 +31,7 @@ export interface StandIn {
 }
 
 /** Starts the stand-in on a free port of the loopback interface. */
-export async function startStandIn(port = 0): Promise<StandIn> {
+export async function startStandIn(): Promise<StandIn> {
   const control = defaultControl();
   const requests: StandInRequest[] = [];
   const server = createServer(async (incoming, outgoing) => {
@@ -45,7 +45,7 @@ export async function startStandIn(port = 0): Promise<StandIn> {
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
-    server.listen(port, '127.0.0.1', resolve);
+    server.listen(0, '127.0.0.1', resolve);
   });
   const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   return {

@@ -68,8 +68,8 @@ export async function fetchFavorites(
   }
   return {
     title: info.title,
-    description: info.intro,
-    coverUrl: info.cover,
+    description: info.intro || null,
+    coverUrl: info.cover || null,
     tracks,
     totalCount: info.media_count,
     ownerName: info.upper.name,

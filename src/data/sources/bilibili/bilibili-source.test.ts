@@ -137,6 +137,13 @@ it.each([
   expect(folder.tracks.find(({ title }) => title === 'Three Rooms')).toMatchObject({ pageCount: 3, cid: null });
 });
 
+it('gives a video of a folder the identity that it has after it was played', async () => {
+  const { tracks } = await source.parsePlaylist('https://www.bilibili.com/list/ml1700302');
+  for (const track of tracks.filter(({ pageCount }) => pageCount === 1).slice(0, 3)) {
+    expect((await source.getAudioStream({ id: track.sourceId, config })).cid).toBe(track.cid);
+  }
+});
+
 it('reads a private folder with the login, which goes to the API only', async () => {
   const link = 'https://space.bilibili.com/61001/favlist?fid=1700303';
   expect((await source.parsePlaylist(link, login)).tracks).toHaveLength(5);
@@ -191,6 +198,12 @@ it.each<[string, () => Promise<unknown>, number, string]>([
   ['too many searches', () => source.search('limit', 1, 5), -412, 'rateLimited'],
   ['a video that never was', () => source.getAudioStream({ id: 'BV1111111111', config }), -404, 'unavailable'],
   ['a part that never was', () => source.getAudioStream(requestFor('Blue Hour', { cid: 1 })), -404, 'unavailable'],
+  [
+    'a part that is too far',
+    () => source.getAudioStream(requestFor('Three Rooms', { pageNum: 4 })),
+    -404,
+    'unavailable',
+  ],
   ['a video that is gone', () => source.getVideoDetail('BV1qorGone01'), 62002, 'unavailable'],
   ['a private folder', () => source.parsePlaylist('https://www.bilibili.com/list/ml1700303'), -403, 'permissionDenied'],
 ])('says what is wrong with %s', async (_, run, numericCode, kind) => {

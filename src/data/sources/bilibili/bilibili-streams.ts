@@ -12,8 +12,6 @@ const DEFAULT_LIFETIME_MS = 7_200_000;
 const DASH = 16;
 const MP4 = 1;
 
-const addresses = { url: v.string(), backup_url: v.nullish(v.array(v.string()), []) };
-
 const dashSchema = v.object({
   dash: v.nullish(
     v.object({
@@ -33,7 +31,9 @@ const dashSchema = v.object({
     }),
   ),
 });
-const muxedSchema = v.object({ durl: v.nullish(v.array(v.object(addresses)), []) });
+const muxedSchema = v.object({
+  durl: v.nullish(v.array(v.object({ url: v.string(), backup_url: v.nullish(v.array(v.string()), []) })), []),
+});
 
 /** A stream and the servers that have it. */
 interface BilibiliStream extends Omit<AudioStreamResult, 'url' | 'expiryMs'> {
@@ -75,7 +75,10 @@ export class BilibiliStreams {
 
   async #fetchCid({ id, pageNum, authHeaders }: AudioStreamRequest): Promise<number> {
     const { cid, pages } = await fetchVideo(this.#api, id, authHeaders);
-    return pages.find(({ page }) => page === pageNum)?.cid ?? cid;
+    if (!pageNum) return cid;
+    const part = pages.find(({ page }) => page === pageNum);
+    if (!part) throw new BilibiliApiException(UNAVAILABLE, 'Video unavailable');
+    return part.cid;
   }
 
   async #fetch(type: StreamType, cid: number, request: AudioStreamRequest): Promise<BilibiliStream | null> {

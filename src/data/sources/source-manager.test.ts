@@ -1,0 +1,64 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
+import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { platformProvider } from '../../platform-provider';
+import { Container, overrideWithValue } from '../../state/container';
+import { type SourceManager, sourceManagerProvider } from './source-manager';
+
+let standIn: StandIn;
+let test: TestPlatform;
+let manager: SourceManager;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, test.platform)] });
+  manager = container.read(sourceManagerProvider);
+});
+
+afterAll(async () => {
+  await test.close();
+  await standIn.close();
+});
+
+it('knows which service can do what', () => {
+  expect(manager.registeredSourceTypes).toEqual(['bilibili', 'youtube', 'netease']);
+  expect(['bilibili', 'youtube', 'netease'].map((id) => manager.pagedVideoSource(id)?.sourceId)).toEqual([
+    'bilibili',
+    undefined,
+    undefined,
+  ]);
+  expect(manager.liveSource?.sourceId).toBe('bilibili');
+  expect(manager.dynamicPlaylistSource?.sourceId).toBe('youtube');
+});
+
+it.each([
+  ['https://space.bilibili.com/5/favlist?fid=12', 'bilibili'],
+  ['https://www.bilibili.com/video/BV1qorSong01', 'bilibili'],
+  ['https://www.youtube.com/playlist?list=PL1', 'youtube'],
+  ['https://youtu.be/qor-song-01', 'youtube'],
+  ['https://music.163.com/#/song?id=2000001', 'netease'],
+  ['https://163cn.tv/a1b2', 'netease'],
+  ['https://example.com/playlist?list=PL1', null],
+  ['qor-song-01', null],
+])('says whose link %s is', (link, source) => {
+  expect(manager.sourceTypeForUrl(link)).toBe(source);
+});
+
+it('tells Mixes from playlists', () => {
+  const link = 'https://www.youtube.com/watch?v=qor-song-01&list=';
+  expect(manager.dynamicPlaylistSourceForUrl(`${link}RDqor-song-01`)?.sourceId).toBe('youtube');
+  expect(manager.dynamicPlaylistSourceForUrl(`${link}PL1`)).toBeNull();
+  expect(manager.dynamicPlaylistSourceForUrl('no link')).toBeNull();
+});
+
+it('searches everywhere and leaves out who fails', async () => {
+  standIn.control.fail['/x/web-interface/wbi/search/type'] = 500;
+  const found = await manager.searchAll('Paper Lanterns');
+  expect([...found].map(([id, { tracks }]) => [id, tracks[0]?.title])).toEqual([
+    ['youtube', 'Paper Lanterns'],
+    ['netease', 'Paper Lanterns'],
+  ]);
+  await expect(manager.searchFrom('bilibili', 'Paper Lanterns', 5)).rejects.toMatchObject({ numericCode: -500 });
+  await expect(manager.searchFrom('spotify', 'Paper Lanterns', 5)).rejects.toThrow('Source not found: spotify');
+});
