@@ -1,7 +1,8 @@
 import { spawn } from 'node:child_process';
 import { createReadStream } from 'node:fs';
 import { stat, writeFile } from 'node:fs/promises';
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
+import { setTimeout } from 'node:timers/promises';
 import { cachedFile, ffmpeg } from './ffmpeg';
 import { sampleRate, synthesizePhrase } from './music';
 import type { StandInRequest, StandInResponse } from './route';
@@ -57,14 +58,32 @@ export async function answerWithAudio(
   };
 }
 
-/** An endless FLV stream at the speed of its sound, as a live room sends it. It ends when the listener leaves. */
+/** An endless FLV stream, as a live room sends it. It ends when the listener leaves. */
 export async function liveFlv(sound: Sound): Promise<Readable> {
   const path = await audioFile(sound, 'm4a');
+  const { size } = await stat(path);
   const child = spawn(
     'ffmpeg',
-    ['-loglevel', 'quiet', '-re', '-stream_loop', '-1', '-i', path, '-c', 'copy', '-f', 'flv', '-'],
+    ['-loglevel', 'quiet', '-stream_loop', '-1', '-i', path, '-c', 'copy', '-f', 'flv', '-'],
     { stdio: ['ignore', 'pipe', 'ignore'] },
   );
-  child.stdout.on('close', () => child.kill());
-  return child.stdout;
+  const stream = Readable.from(atSpeedOfSound(child.stdout, size / sound.durationMs));
+  stream.on('close', () => child.kill());
+  return stream;
+}
+
+/** What was broadcast in the last seconds comes at once, the rest as it is played. */
+async function* atSpeedOfSound(flv: Readable, bytesPerMs: number): AsyncGenerator<Buffer> {
+  const backlogMs = 5000;
+  const pieceSize = 2048;
+  const start = performance.now();
+  let sent = 0;
+  for await (const chunk of flv) {
+    for (let offset = 0; offset < chunk.length; offset += pieceSize) {
+      const aheadMs = sent / bytesPerMs - backlogMs - (performance.now() - start);
+      if (aheadMs > 0) await setTimeout(aheadMs);
+      yield chunk.subarray(offset, offset + pieceSize);
+      sent += pieceSize;
+    }
+  }
 }
