@@ -6,6 +6,7 @@ import { useNavigation, usePageStack } from './navigation/navigation';
 import { routeFor, START_PATH } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialog-host';
+import { MiniPlayer } from './widgets/player/mini-player';
 import { ToastHost } from './widgets/toast-host';
 
 /** The frame, the pages in it and those that lie over it. */
@@ -31,7 +32,12 @@ export function AppShell() {
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
-        <ResponsiveScaffold selected={destinationOf(top)} onSelect={select} player={null} isCovered={isCovered}>
+        <ResponsiveScaffold
+          selected={destinationOf(top)}
+          onSelect={select}
+          player={<MiniPlayer />}
+          isCovered={isCovered}
+        >
           <PageLayers pages={framed} isCovered={isCovered} />
           <ToastHost />
         </ResponsiveScaffold>

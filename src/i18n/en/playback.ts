@@ -114,6 +114,8 @@ export const queue: Texts['queue'] = {
   removeFromQueue: 'Remove from queue',
   scrollToTop: 'Scroll to top',
   scrollToBottom: 'Scroll to bottom',
+  dragHint: 'Press the space bar to pick the track up, the arrow keys to move it, and the space bar to put it down',
+  draggedTo: ({ index }) => `Moved to place ${index}`,
 };
 
 export const trackDetail: Texts['trackDetail'] = {

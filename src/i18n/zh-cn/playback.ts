@@ -113,6 +113,8 @@ export const queue = {
   removeFromQueue: '从队列移除',
   scrollToTop: '跳转到顶部',
   scrollToBottom: '跳转到底部',
+  dragHint: '按空格键拿起，用方向键移动，再按空格键放下',
+  draggedTo: ({ index }: Values<'index'>) => `拖动到第 ${index} 位`,
 };
 
 export const trackDetail = {

@@ -113,6 +113,8 @@ export const queue: Texts['queue'] = {
   removeFromQueue: '從佇列移除',
   scrollToTop: '跳轉到頂部',
   scrollToBottom: '跳轉到底部',
+  dragHint: '按空白鍵拿起，用方向鍵移動，再按空白鍵放下',
+  draggedTo: ({ index }) => `拖曳到第 ${index} 位`,
 };
 
 export const trackDetail: Texts['trackDetail'] = {

@@ -1,0 +1,183 @@
+import {
+  type Active,
+  DndContext,
+  type DragEndEvent,
+  type DragMoveEvent,
+  DragOverlay,
+  type KeyboardCoordinateGetter,
+  KeyboardSensor,
+  type Modifier,
+  MouseSensor,
+  TouchSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import { Box, CircularProgress } from '@mui/material';
+import { type RefObject, useState } from 'react';
+import { Virtuoso } from 'react-virtuoso';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
+import { autoScrollToCurrentTrackProvider } from '../../../providers/audio/playback-settings';
+import { useContainer, useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { moveRowFocus } from '../../widgets/row-focus';
+import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
+import { ROW_HEIGHT } from './row-scrolling';
+
+const HOLD_MS = 150;
+
+interface Drag {
+  readonly from: number;
+  /** Null outside the list. */
+  readonly to: number | null;
+}
+
+export interface QueueListProps {
+  /** Set while the list is there. */
+  readonly scroller: RefObject<HTMLElement | null>;
+  readonly onScroll: () => void;
+}
+
+/** The rows of the queue. One that is held by mouse or finger, or picked up with the space bar, can be moved. */
+export function QueueList({ scroller, onScroll }: QueueListProps) {
+  const controller = useContainer().read(audioControllerProvider.notifier);
+  const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
+  const opensAtCurrent = useWatch(autoScrollToCurrentTrackProvider);
+  const [drag, setDrag] = useState<Drag | null>(null);
+  const accessibility = useDragAccessibility(drag);
+  const sensors = useSensors(
+    // A mouse may move at once, for it does not scroll by dragging.
+    useSensor(MouseSensor, { activationConstraint: { delay: HOLD_MS, tolerance: Number.POSITIVE_INFINITY } }),
+    useSensor(TouchSensor, { activationConstraint: { delay: HOLD_MS, tolerance: 8 } }),
+    useSensor(KeyboardSensor, {
+      coordinateGetter: stepByRow,
+      scrollBehavior: 'auto',
+      keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter'] },
+    }),
+  );
+
+  const follow = ({ active }: DragMoveEvent) => {
+    const next = { from: Number(active.id), to: rowUnder(active, scroller.current, queue.length) };
+    if (next.from !== drag?.from || next.to !== drag.to) setDrag(next);
+  };
+  const drop = ({ active, activatorEvent }: DragEndEvent) => {
+    setDrag(null);
+    const from = Number(active.id);
+    const to = rowUnder(active, scroller.current, queue.length);
+    // The queue shows the move before it is stored.
+    if (to !== null && to !== from) void controller.moveInQueue(from, to);
+    if (activatorEvent instanceof KeyboardEvent) requestAnimationFrame(() => focusRow(scroller.current, to ?? from));
+  };
+  const dragged = drag && queue[drag.from];
+  return (
+    <DndContext
+      sensors={sensors}
+      accessibility={accessibility}
+      onDragStart={({ active }) => setDrag({ from: Number(active.id), to: Number(active.id) })}
+      onDragMove={follow}
+      onDragEnd={drop}
+      onDragCancel={() => setDrag(null)}
+    >
+      <Box
+        // A click leaves the focus alone, and with it the space bar, which pauses.
+        onMouseDown={(event) => event.preventDefault()}
+        onKeyDown={drag ? undefined : moveRowFocus}
+        sx={{ height: 1, ...queueRowStyles }}
+      >
+        <Virtuoso<Track>
+          data={queue}
+          fixedItemHeight={ROW_HEIGHT}
+          initialTopMostItemIndex={
+            opensAtCurrent && currentIndex !== null ? { index: currentIndex, align: 'center' } : 0
+          }
+          scrollerRef={(element) => {
+            scroller.current = element instanceof HTMLElement ? element : null;
+          }}
+          onScroll={onScroll}
+          // The arrow keys find the next row there.
+          increaseViewportBy={ROW_HEIGHT}
+          itemContent={(index, track) => (
+            <QueueRow track={track} index={index} isCurrent={index === currentIndex} drop={dropSide(index, drag)} />
+          )}
+          components={isMixMode ? { Footer: MixFooter } : {}}
+        />
+        <DragOverlay dropAnimation={null} modifiers={[keepInColumn]} zIndex={1}>
+          {dragged && (
+            <Box
+              sx={{
+                height: ROW_HEIGHT,
+                display: 'flex',
+                alignItems: 'center',
+                pr: 6,
+                borderRadius: RADIUS.md,
+                bgcolor: 'surfaceContainerHigh',
+                boxShadow: 8,
+              }}
+            >
+              <QueuedTrack track={dragged} isCurrent={drag.from === currentIndex} />
+            </Box>
+          )}
+        </DragOverlay>
+      </Box>
+    </DndContext>
+  );
+}
+
+/** Turns while the Mix is asked for more. */
+function MixFooter() {
+  const isLoading = useWatch(queueStateProvider, ({ isLoadingMoreMix }) => isLoadingMoreMix);
+  return (
+    <Box sx={{ height: 48, display: 'grid', placeContent: 'center' }}>
+      {isLoading && <CircularProgress size={20} thickness={4} />}
+    </Box>
+  );
+}
+
+function useDragAccessibility(drag: Drag | null) {
+  const t = useTexts();
+  const place = () => (drag && drag.to !== null ? t.queue.draggedTo({ index: drag.to + 1 }) : undefined);
+  const silent = () => undefined;
+  return {
+    // To the place from which the row has gone.
+    restoreFocus: false,
+    screenReaderInstructions: { draggable: t.queue.dragHint },
+    announcements: {
+      onDragStart: silent,
+      onDragMove: place,
+      onDragOver: silent,
+      onDragEnd: place,
+      onDragCancel: silent,
+    },
+  };
+}
+
+function dropSide(index: number, drag: Drag | null): 'above' | 'below' | undefined {
+  if (!drag || drag.to !== index || drag.from === index) return undefined;
+  return drag.from < index ? 'below' : 'above';
+}
+
+const keepInColumn: Modifier = ({ transform }) => ({ ...transform, x: 0 });
+
+const stepByRow: KeyboardCoordinateGetter = (event, { currentCoordinates: { x, y } }) => {
+  const step = { ArrowDown: ROW_HEIGHT, ArrowUp: -ROW_HEIGHT }[event.code];
+  if (step === undefined) return undefined;
+  // The list would scroll by itself too.
+  event.preventDefault();
+  return { x, y: y + step };
+};
+
+function focusRow(list: HTMLElement | null, index: number): void {
+  list?.querySelector<HTMLElement>(`[data-index="${index}"] button`)?.focus();
+}
+
+/** The index of the row over which the middle of the dragged one is. */
+function rowUnder({ rect }: Active, list: HTMLElement | null, length: number): number | null {
+  const row = rect.current.translated;
+  if (!row || !list) return null;
+  const { top, bottom, left, right } = list.getBoundingClientRect();
+  const x = row.left + row.width / 2;
+  const y = row.top + row.height / 2;
+  if (x < left || x > right || y < top || y > bottom) return null;
+  return Math.min(Math.floor((y - top + list.scrollTop) / ROW_HEIGHT), length - 1);
+}

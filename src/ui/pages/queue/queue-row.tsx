@@ -1,0 +1,107 @@
+import { useDraggable } from '@dnd-kit/core';
+import CloseIcon from '@mui/icons-material/Close';
+import { ButtonBase, IconButton } from '@mui/material';
+import type { SystemStyleObject, Theme } from '@mui/system';
+import { memo } from 'react';
+import { formatDuration } from '../../../core/formatting/duration';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { useContainer } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { rowFocus } from '../../widgets/row-focus';
+import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { ROW_HEIGHT } from './row-scrolling';
+
+/** For the element around the rows: while a long list scrolls, they can't afford styles of their own. */
+export const queueRowStyles: SystemStyleObject<Theme> = {
+  '& .queue-row': {
+    position: 'relative',
+    height: ROW_HEIGHT,
+    display: 'flex',
+    alignItems: 'center',
+    pr: 1,
+    borderRadius: RADIUS.md,
+    '@media (hover: hover)': { '&:hover': { bgcolor: 'action.hover' } },
+  },
+  '& .queue-row-remove': { width: 40, height: 40, color: 'outline' },
+  '& .queue-row-play': { flex: 1, minWidth: 0, height: 1, borderRadius: 'inherit' },
+  '& .queue-row-track': {
+    width: 1,
+    px: 2,
+    display: 'grid',
+    gridTemplateColumns: 'auto minmax(0, 1fr) auto',
+    alignItems: 'center',
+    columnGap: 2,
+    textAlign: 'left',
+    '& .title': { typography: 'body1', color: 'text.primary' },
+    '& .artist': { typography: 'body2', color: 'text.secondary' },
+    '& .title, & .artist': { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+    '& .time': { typography: 'caption', color: 'text.secondary', fontVariantNumeric: 'tabular-nums' },
+    '&[data-current] .title': { color: 'primary.main', fontWeight: 600 },
+  },
+  '& .queue-row[data-dragged] > *': { opacity: 0.3 },
+  '& .queue-row[data-drop]::after': {
+    content: '""',
+    position: 'absolute',
+    // Above the row that is dragged.
+    zIndex: 2,
+    insetInline: 16,
+    height: 2,
+    bgcolor: 'primary.main',
+  },
+  '& .queue-row[data-drop=above]::after': { top: -1 },
+  '& .queue-row[data-drop=below]::after': { bottom: -1 },
+};
+
+export interface QueueRowProps {
+  readonly track: Track;
+  readonly index: number;
+  readonly isCurrent: boolean;
+  /** The side on which a dragged row would be put down. */
+  readonly drop: 'above' | 'below' | undefined;
+}
+
+/** Plays on a press, moves when it is held, and can be taken out. */
+export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }: QueueRowProps) {
+  const t = useTexts();
+  const controller = useContainer().read(audioControllerProvider.notifier);
+  const { setNodeRef, setActivatorNodeRef, attributes, listeners, isDragging } = useDraggable({ id: index });
+  return (
+    <div ref={setNodeRef} className="queue-row" data-drop={drop} data-dragged={isDragging || undefined}>
+      <ButtonBase
+        ref={setActivatorNodeRef}
+        {...listeners}
+        {...rowFocus}
+        className="queue-row-play"
+        aria-describedby={attributes['aria-describedby']}
+        aria-current={isCurrent || undefined}
+        onClick={() => void controller.playAt(index)}
+      >
+        <QueuedTrack track={track} isCurrent={isCurrent} />
+      </ButtonBase>
+      <IconButton
+        className="queue-row-remove"
+        title={t.queue.removeFromQueue}
+        aria-label={t.queue.removeFromQueue}
+        onClick={() => void controller.removeFromQueue(index)}
+      >
+        <CloseIcon fontSize="small" />
+      </IconButton>
+    </div>
+  );
+});
+
+export function QueuedTrack({ track, isCurrent }: Pick<QueueRowProps, 'track' | 'isCurrent'>) {
+  const t = useTexts();
+  return (
+    <span className="queue-row-track" data-current={isCurrent || undefined}>
+      <TrackThumbnail track={track} isPlaying={isCurrent} />
+      <span>
+        <span className="title">{track.title}</span>
+        <span className="artist">{track.artist ?? t.general.unknownArtist}</span>
+      </span>
+      {track.durationMs !== null && <span className="time">{formatDuration(track.durationMs)}</span>}
+    </span>
+  );
+}

@@ -1,0 +1,20 @@
+export const ROW_HEIGHT = 72;
+
+export interface ListView {
+  readonly scrollTop: number;
+  readonly height: number;
+}
+
+/**
+ * The place to which a list scrolls to show a row whole; null when it can stay. After a small step along the list
+ * the row comes in at the edge, after a large one it stands in the upper part, with those that follow below it.
+ */
+export function scrollTopFor(index: number, { scrollTop, height }: ListView, previousIndex = index): number | null {
+  const top = index * ROW_HEIGHT;
+  const bottom = top + ROW_HEIGHT;
+  const visible = Math.min(bottom, scrollTop + height) - Math.max(top, scrollTop);
+  if (visible === ROW_HEIGHT || visible >= 0.8 * height) return null;
+  if (visible <= 0 && Math.abs(index - previousIndex) > 3) return top - 0.3 * height;
+  if (top < scrollTop) return top;
+  return top - Math.min(0.88 * height, height - ROW_HEIGHT);
+}

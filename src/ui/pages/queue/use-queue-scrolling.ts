@@ -1,0 +1,54 @@
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { queueStateProvider } from '../../../providers/audio/audio-controller';
+import { autoScrollToCurrentTrackProvider } from '../../../providers/audio/playback-settings';
+import { useWatch } from '../../../state/react';
+import { ROW_HEIGHT, scrollTopFor } from './row-scrolling';
+
+const ROWS_NEAR_TOP = 3;
+
+export interface QueueScrolling {
+  /** The element that scrolls, for the list to set. */
+  readonly scroller: RefObject<HTMLElement | null>;
+  readonly onScroll: () => void;
+  readonly isNearTop: boolean;
+  showRow(index: number): void;
+  /** To the end while the top is near, else to the top. */
+  showOtherEnd(): void;
+}
+
+/** Where the settings say so, the list opens at the current track and follows it. */
+export function useQueueScrolling(): QueueScrolling {
+  const scroller = useRef<HTMLElement | null>(null);
+  const [isNearTop, setIsNearTop] = useState(true);
+
+  const scrollTo = (top: number) => {
+    const list = scroller.current;
+    const isNear = list && Math.abs(top - list.scrollTop) < list.clientHeight;
+    list?.scrollTo({ top, behavior: isNear ? 'smooth' : 'instant' });
+  };
+  const showRow = (index: number, previousIndex?: number) => {
+    const list = scroller.current;
+    const top = list && scrollTopFor(index, { scrollTop: list.scrollTop, height: list.clientHeight }, previousIndex);
+    if (top !== null) scrollTo(top);
+  };
+  useFollowing(showRow);
+  return {
+    scroller,
+    onScroll: () => setIsNearTop((scroller.current?.scrollTop ?? 0) < ROWS_NEAR_TOP * ROW_HEIGHT),
+    isNearTop,
+    showRow,
+    showOtherEnd: () => scrollTo(isNearTop ? Number.MAX_SAFE_INTEGER : 0),
+  };
+}
+
+function useFollowing(showRow: (index: number, previousIndex: number) => void): void {
+  const isFollowing = useWatch(autoScrollToCurrentTrackProvider);
+  const currentIndex = useWatch(queueStateProvider, (state) => state.currentIndex ?? -1);
+  const previousIndex = useRef(currentIndex);
+  const follow = useEffectEvent(showRow);
+  useEffect(() => {
+    if (!isFollowing || currentIndex < 0) return;
+    follow(currentIndex, previousIndex.current);
+    previousIndex.current = currentIndex;
+  }, [isFollowing, currentIndex]);
+}

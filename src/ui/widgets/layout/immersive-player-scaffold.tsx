@@ -1,0 +1,55 @@
+import KeyboardArrowDownIcon from '@mui/icons-material/KeyboardArrowDownRounded';
+import { Box } from '@mui/material';
+import { alpha } from '@mui/material/styles';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { useIsOpenedAbove, useNavigation } from '../../navigation/navigation';
+import { useEscapeLeaves } from '../../navigation/overlays';
+import { START_PATH } from '../../navigation/routes';
+import { ToolButton } from '../tool-button';
+
+const BAR_HEIGHT = 56;
+
+export interface ImmersivePlayerScaffoldProps {
+  /** Drawn below everything, in the whole window. */
+  readonly backdrop: ReactNode;
+  /** Icon buttons at the far end of the top bar. */
+  readonly actions: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** The frame of a player that fills the window. Escape leaves it, as the button at its top does. */
+export function ImmersivePlayerScaffold({ backdrop, actions, children }: ImmersivePlayerScaffoldProps) {
+  const t = useTexts();
+  const navigation = useNavigation();
+  const isOpenedAbove = useIsOpenedAbove();
+  const collapse = () => (isOpenedAbove ? navigation.back() : navigation.begin(START_PATH));
+  useEscapeLeaves(collapse);
+  return (
+    <Box sx={{ position: 'relative', height: 1, display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
+      {backdrop}
+      <Box
+        component="header"
+        sx={({ palette }) => ({
+          position: 'relative',
+          height: BAR_HEIGHT,
+          flexShrink: 0,
+          px: 1,
+          display: 'flex',
+          alignItems: 'center',
+          bgcolor: alpha(palette.surface, 0.6),
+        })}
+      >
+        <ToolButton label={t.player.collapse} Icon={KeyboardArrowDownIcon} iconSize={28} onClick={collapse} />
+        <Box sx={{ flex: 1 }} />
+        {actions}
+      </Box>
+      <Box
+        component="main"
+        sx={({ palette }) => ({ position: 'relative', flex: 1, minHeight: 0, bgcolor: alpha(palette.surface, 0.6) })}
+      >
+        {children}
+      </Box>
+    </Box>
+  );
+}

@@ -1,0 +1,103 @@
+import { Box, Fade } from '@mui/material';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { TransitionGroup } from 'react-transition-group';
+import {
+  type ImageAddresses,
+  type ImageSource,
+  imageAddressesProvider,
+} from '../../../services/images/image-addresses';
+import { useContainer } from '../../../state/react';
+
+const FADE_MS = 300;
+
+/** The canvas is small and the browser stretches it: blurring a whole window costs too much, frame after frame. */
+const CANVAS_WIDTH = 160;
+const BLUR = 5;
+
+interface LoadedPicture {
+  readonly key: string;
+  readonly image: HTMLImageElement;
+}
+
+/**
+ * A picture, blurred beyond recognition, that fills its box. The first source that loads is shown. The last picture
+ * stays until the next one is there, also when that one can't be had.
+ */
+export function BlurredCoverBackdrop({ sources }: { sources: readonly ImageSource[] }) {
+  const picture = useLoadedPicture(sources);
+  return (
+    <Box aria-hidden sx={{ position: 'absolute', inset: 0, bgcolor: 'surface' }}>
+      {picture && (
+        <TransitionGroup component={null}>
+          <Fade key={picture.key} timeout={FADE_MS}>
+            <Box sx={{ position: 'absolute', inset: 0 }}>
+              <BlurredPicture image={picture.image} />
+            </Box>
+          </Fade>
+        </TransitionGroup>
+      )}
+    </Box>
+  );
+}
+
+function useLoadedPicture(sources: readonly ImageSource[]): LoadedPicture | null {
+  const addresses = useContainer().read(imageAddressesProvider);
+  const [loaded, setLoaded] = useState<LoadedPicture | null>(null);
+  const [wanted] = sources;
+  const key = wanted ? ('path' in wanted ? wanted.path : wanted.url) : null;
+
+  const load = useEffectEvent(async (wantedKey: string): Promise<LoadedPicture | null> => {
+    if (loaded?.key === wantedKey) return loaded;
+    const image = await firstImage(addresses, sources);
+    return image && { key: wantedKey, image };
+  });
+  useEffect(() => {
+    if (key === null) {
+      setLoaded(null);
+      return;
+    }
+    let isWanted = true;
+    void load(key).then((picture) => picture && isWanted && setLoaded(picture));
+    return () => {
+      isWanted = false;
+    };
+  }, [key]);
+  return loaded;
+}
+
+async function firstImage(
+  addresses: ImageAddresses,
+  sources: readonly ImageSource[],
+): Promise<HTMLImageElement | null> {
+  for (const source of sources) {
+    const image = new Image();
+    try {
+      image.src = await addresses.find(source);
+      await image.decode();
+      return image;
+    } catch {
+      // The cover itself shows that its picture is missing.
+    }
+  }
+  return null;
+}
+
+function BlurredPicture({ image }: { image: HTMLImageElement }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const height = Math.max(1, Math.round((CANVAS_WIDTH * image.naturalHeight) / image.naturalWidth));
+  useEffect(() => {
+    const context = canvas.current?.getContext('2d');
+    if (!context) return;
+    context.filter = `blur(${BLUR}px)`;
+    // Larger than the canvas, so that its edges don't fade out.
+    context.drawImage(image, -2 * BLUR, -2 * BLUR, CANVAS_WIDTH + 4 * BLUR, height + 4 * BLUR);
+  }, [image, height]);
+  return (
+    <canvas
+      ref={canvas}
+      width={CANVAS_WIDTH}
+      height={height}
+      style={{ width: '100%', height: '100%', objectFit: 'cover' }}
+    />
+  );
+}

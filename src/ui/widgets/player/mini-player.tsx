@@ -1,0 +1,141 @@
+import { Box, ButtonBase, Typography } from '@mui/material';
+import { formatDuration } from '../../../core/formatting/duration';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { useWatch } from '../../../state/react';
+import { useNavigation } from '../../navigation/navigation';
+import { RADIUS } from '../../theme/layout';
+import { TrackThumbnail } from '../track-thumbnail';
+import { MiniPlayerPlayPauseButton } from './play-pause-button';
+import { SeekBar } from './seek-bar';
+import { MODE_CLASS, TransportControls } from './transport-controls';
+import { usePlayPause } from './use-play-pause';
+import { useSeeking } from './use-seeking';
+import { useSpacePauses } from './use-space-pauses';
+
+const WIDE = '@media (min-width: 840px)';
+/** Here the title needs the room; the full player has all controls. */
+const TINY = '@media (max-width: 479px)';
+
+/** What plays, in a bar below every page. Takes no room while nothing does. */
+export function MiniPlayer() {
+  const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
+  return hasTrack && <PlayerBar />;
+}
+
+function PlayerBar() {
+  const t = useTexts();
+  useSpacePauses();
+  return (
+    <Box
+      component="section"
+      aria-label={t.trackDetail.nowPlaying}
+      className="player-bar"
+      sx={{
+        position: 'relative',
+        flexShrink: 0,
+        height: 64,
+        px: 0.5,
+        display: 'grid',
+        gridTemplateColumns: 'minmax(0, 1fr) auto',
+        alignItems: 'center',
+        bgcolor: 'surfaceContainerHigh',
+        [WIDE]: { gridTemplateColumns: 'minmax(0, 1fr) auto minmax(0, 1fr)', px: 1 },
+      }}
+    >
+      <PlayingTrack />
+      <Box
+        sx={{
+          position: 'relative',
+          display: 'flex',
+          alignItems: 'center',
+          [TINY]: { [`& > .${MODE_CLASS}`]: { display: 'none' } },
+          [WIDE]: { gap: 1 },
+        }}
+      >
+        <TransportControls modeIconSize={20} skipIconSize={24}>
+          <MiniPlayerPlayPauseButton {...usePlayPause()} />
+        </TransportControls>
+      </Box>
+      <Times />
+      <SeekStrip />
+    </Box>
+  );
+}
+
+/** The whole bar answers where no control lies over it. */
+function PlayingTrack() {
+  const t = useTexts();
+  const navigation = useNavigation();
+  const track = useWatch(currentTrackProvider);
+  if (!track) return null;
+  return (
+    <ButtonBase
+      aria-label={t.player.openPlayer}
+      onClick={() => navigation.open('/player')}
+      sx={{
+        position: 'static',
+        minWidth: 0,
+        gap: 1,
+        justifyContent: 'start',
+        textAlign: 'left',
+        '&::after': { content: '""', position: 'absolute', inset: 0 },
+      }}
+    >
+      <TrackThumbnail track={track} borderRadius={RADIUS.md} />
+      <Box sx={{ minWidth: 0 }}>
+        <Typography variant="subtitle2" component="div" noWrap>
+          {track.title}
+        </Typography>
+        {track.artist && (
+          <Typography variant="caption" component="div" color="textSecondary" noWrap>
+            {track.artist}
+          </Typography>
+        )}
+      </Box>
+    </ButtonBase>
+  );
+}
+
+function Times() {
+  const { positionMs, durationMs } = useWatch(audioControllerProvider, (state) => ({
+    positionMs: state.positionMs,
+    durationMs: state.durationMs ?? 0,
+  }));
+  return (
+    <Typography
+      variant="caption"
+      color="textSecondary"
+      sx={{
+        display: 'none',
+        justifySelf: 'end',
+        pr: 1,
+        fontVariantNumeric: 'tabular-nums',
+        [WIDE]: { display: 'block' },
+      }}
+    >
+      {formatDuration(positionMs)} / {formatDuration(durationMs)}
+    </Typography>
+  );
+}
+
+/** A thin line that grows under the mouse. */
+function SeekStrip() {
+  const grown = { '--rail': '6px', '--thumb': '12px', height: 18 };
+  return (
+    <SeekBar
+      seeking={useSeeking()}
+      sx={{
+        '--rail': '2px',
+        '--thumb': '0px',
+        position: 'absolute',
+        inset: '0 0 auto',
+        height: 2,
+        alignItems: 'start',
+        '@media (hover: hover)': { '.player-bar:hover &': grown },
+        '&:focus-visible, &[data-choosing]': grown,
+      }}
+    />
+  );
+}

@@ -1,0 +1,139 @@
+import { Box } from '@mui/material';
+import type { SystemStyleObject } from '@mui/system';
+import type { KeyboardEvent, PointerEvent } from 'react';
+import { formatDuration } from '../../../core/formatting/duration';
+import { useTexts } from '../../../i18n/use-texts';
+import { RADIUS } from '../../theme/layout';
+import type { Seeking } from './use-seeking';
+
+const KEY_STEP_MS = 5000;
+
+export interface SeekBarProps {
+  readonly seeking: Seeking;
+  /** Sets `--rail` and `--thumb`, the sizes of the two, and the height in which the bar can be taken. */
+  readonly sx: SystemStyleObject;
+}
+
+/** Shows how far playback is, and moves it: by pointer to any place, by arrow keys in steps of five seconds. */
+export function SeekBar({ seeking, sx }: SeekBarProps) {
+  const t = useTexts();
+  const { durationMs, positionMs, fraction, isChoosing, choose, seek, cancel } = seeking;
+  const isKnown = durationMs > 0;
+  const time = isKnown ? formatDuration(positionMs) : '';
+  const place = `${fraction * 100}%`;
+
+  const keyTarget = (key: string): number | null => {
+    if (key === 'ArrowRight' || key === 'ArrowUp') return fraction + KEY_STEP_MS / durationMs;
+    if (key === 'ArrowLeft' || key === 'ArrowDown') return fraction - KEY_STEP_MS / durationMs;
+    if (key === 'Home') return 0;
+    return key === 'End' ? 1 : null;
+  };
+  const keyHandlers = {
+    // A key that is held runs along the bar; playback follows when it is let go.
+    onKeyDown(event: KeyboardEvent) {
+      const target = isKnown ? keyTarget(event.key) : null;
+      if (target === null) return;
+      event.preventDefault();
+      choose(target);
+    },
+    onKeyUp: () => isChoosing && seek(fraction),
+    onBlur: () => isChoosing && seek(fraction),
+  };
+  const isDragging = ({ currentTarget, pointerId }: PointerEvent) =>
+    isChoosing && currentTarget.hasPointerCapture(pointerId);
+  const pointerHandlers = {
+    onPointerDown(event: PointerEvent) {
+      if (!isKnown || event.button !== 0) return;
+      event.currentTarget.setPointerCapture(event.pointerId);
+      choose(fractionAt(event));
+    },
+    onPointerMove: (event: PointerEvent) => isDragging(event) && choose(fractionAt(event)),
+    onPointerUp: (event: PointerEvent) => isDragging(event) && seek(fractionAt(event)),
+    onPointerCancel: cancel,
+  };
+  return (
+    <Box
+      role="slider"
+      tabIndex={0}
+      aria-label={t.player.progressBar}
+      aria-disabled={!isKnown}
+      aria-valuemin={0}
+      aria-valuemax={Math.round(durationMs / 1000)}
+      aria-valuenow={Math.round(positionMs / 1000)}
+      aria-valuetext={time}
+      data-choosing={isChoosing || undefined}
+      {...keyHandlers}
+      {...pointerHandlers}
+      sx={[
+        {
+          position: 'relative',
+          display: 'flex',
+          alignItems: 'center',
+          cursor: isKnown ? 'pointer' : 'default',
+          touchAction: 'none',
+          '&:focus-visible': { outline: 'none' },
+          '&:focus-visible .thumb': { outline: '2px solid', outlineColor: 'primary.main', outlineOffset: 2 },
+        },
+        sx,
+      ]}
+    >
+      <Box
+        sx={{
+          position: 'relative',
+          width: 1,
+          height: 'var(--rail)',
+          borderRadius: RADIUS.xs,
+          bgcolor: 'outlineVariant',
+          transition: 'height 150ms',
+        }}
+      >
+        <Box style={{ width: place }} sx={{ height: 1, borderRadius: 'inherit', bgcolor: 'primary.main' }} />
+        <Box
+          className="thumb"
+          style={{ left: place }}
+          sx={{
+            position: 'absolute',
+            top: '50%',
+            width: 'var(--thumb)',
+            height: 'var(--thumb)',
+            transform: 'translate(-50%, -50%)',
+            borderRadius: '50%',
+            bgcolor: 'primary.main',
+            boxShadow: 1,
+          }}
+        />
+        {isChoosing && <TimeAt place={place}>{time}</TimeAt>}
+      </Box>
+    </Box>
+  );
+}
+
+/** Stands above the thumb, where a finger does not hide it. */
+function TimeAt({ place, children }: { place: string; children: string }) {
+  return (
+    <Box
+      aria-hidden
+      style={{ left: `clamp(28px, ${place}, calc(100% - 28px))` }}
+      sx={{
+        position: 'absolute',
+        bottom: 16,
+        transform: 'translateX(-50%)',
+        px: 1,
+        py: 0.5,
+        borderRadius: RADIUS.md,
+        bgcolor: 'inverseSurface',
+        color: 'inverseOnSurface',
+        typography: 'caption',
+        fontVariantNumeric: 'tabular-nums',
+        pointerEvents: 'none',
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+function fractionAt({ clientX, currentTarget }: PointerEvent): number {
+  const { left, width } = currentTarget.getBoundingClientRect();
+  return (clientX - left) / width;
+}

@@ -1,0 +1,19 @@
+import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import type { ImageSource } from '../../../services/images/image-addresses';
+import { useWatch } from '../../../state/react';
+import { useDownloadedImage } from '../use-downloaded-image';
+import { BlurredCoverBackdrop } from './blurred-cover-backdrop';
+
+/** As in the rows of lists, so that it is there already. A blur needs no more. */
+const SIZE = 160;
+
+/** The cover of what plays, as a backdrop. */
+export function TrackBlurredBackdrop() {
+  const track = useWatch(currentTrackProvider);
+  const path = useDownloadedImage(track, 'cover.jpg');
+  const url = track?.thumbnailUrl;
+  const sources: ImageSource[] = [];
+  if (path) sources.push({ path });
+  if (url) sources.push({ url, size: SIZE });
+  return <BlurredCoverBackdrop sources={sources} />;
+}

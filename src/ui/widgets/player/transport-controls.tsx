@@ -1,0 +1,67 @@
+import RepeatIcon from '@mui/icons-material/Repeat';
+import RepeatOneIcon from '@mui/icons-material/RepeatOne';
+import ShuffleIcon from '@mui/icons-material/Shuffle';
+import SkipNextIcon from '@mui/icons-material/SkipNextRounded';
+import SkipPreviousIcon from '@mui/icons-material/SkipPreviousRounded';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { queueControlStateProvider } from '../../../providers/audio/player-selectors';
+import { useContainer, useWatch } from '../../../state/react';
+import { ToolButton } from '../tool-button';
+
+/** Marks shuffle and repeat, which a narrow row leaves out. */
+export const MODE_CLASS = 'playback-mode';
+
+export interface TransportControlsProps {
+  /** In pixels: of shuffle and repeat. */
+  readonly modeIconSize: number;
+  /** In pixels: of previous and next. */
+  readonly skipIconSize: number;
+  /** The play button between them. */
+  readonly children: ReactNode;
+}
+
+/** Shuffle, previous, play, next and repeat, to be laid out in a row. */
+export function TransportControls({ modeIconSize, skipIconSize, children }: TransportControlsProps) {
+  const t = useTexts();
+  const controller = useContainer().read(audioControllerProvider.notifier);
+  const { isShuffleEnabled, loopMode, isMixMode, canPlayPrevious, canPlayNext } = useWatch(queueControlStateProvider);
+  const shuffleLabel = isShuffleEnabled ? t.player.shuffleOn : t.player.shuffleOff;
+  return (
+    <>
+      <ToolButton
+        className={MODE_CLASS}
+        label={isMixMode ? t.player.mixShuffleDisabled : shuffleLabel}
+        Icon={ShuffleIcon}
+        iconSize={modeIconSize}
+        isDisabled={isMixMode}
+        isOn={isShuffleEnabled}
+        onClick={() => void controller.toggleShuffle()}
+      />
+      <ToolButton
+        label={t.player.previous}
+        Icon={SkipPreviousIcon}
+        iconSize={skipIconSize}
+        isDisabled={!canPlayPrevious}
+        onClick={() => void controller.previous()}
+      />
+      {children}
+      <ToolButton
+        label={t.player.next}
+        Icon={SkipNextIcon}
+        iconSize={skipIconSize}
+        isDisabled={!canPlayNext}
+        onClick={() => void controller.next()}
+      />
+      <ToolButton
+        className={MODE_CLASS}
+        label={{ none: t.player.loopOff, all: t.player.loopAll, one: t.player.loopOne }[loopMode]}
+        Icon={loopMode === 'one' ? RepeatOneIcon : RepeatIcon}
+        iconSize={modeIconSize}
+        isOn={loopMode !== 'none'}
+        onClick={() => void controller.cycleLoopMode()}
+      />
+    </>
+  );
+}

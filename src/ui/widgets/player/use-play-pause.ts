@@ -1,0 +1,13 @@
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { useContainer, useWatch } from '../../../state/react';
+import type { PlayPauseButtonProps } from './play-pause-button';
+
+/** What a play button needs to know of the music, and its press. */
+export function usePlayPause(): PlayPauseButtonProps {
+  const controller = useContainer().read(audioControllerProvider.notifier);
+  const state = useWatch(audioControllerProvider, ({ isPlaying, isLoading, isBuffering }) => ({
+    isPlaying,
+    isLoading: isLoading || isBuffering,
+  }));
+  return { ...state, onPress: () => void controller.togglePlayPause() };
+}

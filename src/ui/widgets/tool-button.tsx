@@ -1,0 +1,41 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import { IconButton, Tooltip } from '@mui/material';
+
+export interface ToolButtonProps {
+  readonly label: string;
+  readonly Icon: SvgIconComponent;
+  /** In pixels. */
+  readonly iconSize?: number;
+  readonly isDisabled?: boolean;
+  /** Lit, for what is switched on. */
+  readonly isOn?: boolean;
+  readonly className?: string;
+  readonly onClick: () => void;
+}
+
+/** An icon to press, which says in a tooltip what it does, also while it can't be pressed. */
+export function ToolButton({
+  label,
+  Icon,
+  iconSize = 24,
+  isDisabled = false,
+  isOn = false,
+  className,
+  onClick,
+}: ToolButtonProps) {
+  return (
+    <Tooltip title={label}>
+      <span className={className}>
+        <IconButton
+          aria-label={label}
+          color={isOn ? 'primary' : 'default'}
+          disabled={isDisabled}
+          onClick={onClick}
+          sx={{ minWidth: 40, minHeight: 40 }}
+        >
+          <Icon sx={{ fontSize: iconSize }} />
+        </IconButton>
+      </span>
+    </Tooltip>
+  );
+}
