@@ -4,6 +4,8 @@ import { useCallback, useEffectEvent } from 'react';
 const THROW = 0.5;
 /** Pixels after which it is clear what a finger wants. */
 const SLACK = 6;
+/** Who rests before letting go does not throw. */
+const RESTS_AFTER_MS = 100;
 
 export const PARTLY_OPEN = 0.6;
 
@@ -23,8 +25,13 @@ export function useSheetDrag(mode: 'snap' | 'fitContent', close: () => void): (s
   return useCallback((sheet) => followHand(sheet, mode === 'snap', () => closeNow()), [mode]);
 }
 
+interface Place {
+  readonly clientX: number;
+  readonly clientY: number;
+}
+
 interface Hold {
-  readonly startY: number;
+  readonly start: Place;
   readonly startHeight: number;
   readonly target: Element;
   isDrawing: boolean;
@@ -40,38 +47,42 @@ function followHand(sheet: HTMLElement, canGrow: boolean, close: () => void): ()
   let hold: Hold | undefined;
   let restingHeight = 0;
 
-  const begin = (y: number, time: number, target: EventTarget | null) => {
+  const begin = ({ clientX, clientY }: Place, { timeStamp, target }: Event) => {
     if (!(target instanceof Element)) return;
     const startHeight = sheet.offsetHeight;
     restingHeight ||= startHeight;
-    hold = { startY: y, startHeight, target, isDrawing: false, lastY: y, lastTime: time, speed: 0 };
+    const start = { clientX, clientY };
+    hold = { start, startHeight, target, isDrawing: false, lastY: clientY, lastTime: timeStamp, speed: 0 };
   };
   const fullHeight = () => (canGrow ? Number.parseFloat(getComputedStyle(sheet).maxHeight) : restingHeight);
 
   /** True when the sheet takes the movement for itself. */
-  const move = (y: number, time: number): boolean => {
+  const move = ({ clientX, clientY }: Place, { timeStamp }: Event): boolean => {
     if (!hold) return false;
-    const way = hold.startY - y;
+    const way = hold.start.clientY - clientY;
     if (!hold.isDrawing) {
-      if (Math.abs(way) < SLACK) return false;
-      const isOurs = way > 0 ? hold.startHeight < fullHeight() - 1 : !isScrolled(hold.target, sheet);
-      if (!isOurs) hold = undefined;
-      if (!hold) return false;
+      const sideways = Math.abs(hold.start.clientX - clientX);
+      if (Math.max(sideways, Math.abs(way)) < SLACK) return false;
+      const canFollow = way > 0 ? hold.startHeight < fullHeight() - 1 : !isScrolled(hold.target, sheet);
+      if (sideways > Math.abs(way) || !canFollow) {
+        hold = undefined;
+        return false;
+      }
       hold.isDrawing = true;
       sheet.style.transition = 'none';
     }
-    hold.speed = (hold.lastY - y) / Math.max(1, time - hold.lastTime);
-    hold.lastY = y;
-    hold.lastTime = time;
+    hold.speed = (hold.lastY - clientY) / Math.max(1, timeStamp - hold.lastTime);
+    hold.lastY = clientY;
+    hold.lastTime = timeStamp;
     sheet.style.height = `${Math.min(hold.startHeight + way, fullHeight())}px`;
     return true;
   };
 
-  const end = () => {
-    const isDrawn = hold?.isDrawing;
-    const speed = hold?.speed ?? 0;
+  const end = ({ timeStamp }: Event) => {
+    const released = hold;
     hold = undefined;
-    if (!isDrawn) return;
+    if (!released?.isDrawing) return;
+    const speed = timeStamp - released.lastTime < RESTS_AFTER_MS ? released.speed : 0;
     const partly = canGrow ? [Math.min(PARTLY_OPEN * window.innerHeight, fullHeight())] : [];
     const stop = stopAfter(sheet.offsetHeight, speed, [0, ...partly, fullHeight()]);
     if (stop === 0) {
@@ -84,28 +95,27 @@ function followHand(sheet: HTMLElement, canGrow: boolean, close: () => void): ()
 
   sheet.addEventListener(
     'pointerdown',
-    ({ pointerType, button, clientY, timeStamp, target }) => {
-      const isOnHandle = target instanceof Element && target.closest('[data-sheet-handle]');
-      if (pointerType !== 'touch' && button === 0 && isOnHandle) begin(clientY, timeStamp, target);
+    (event) => {
+      const isOnHandle = event.target instanceof Element && event.target.closest('[data-sheet-handle]');
+      if (event.pointerType !== 'touch' && event.button === 0 && isOnHandle) begin(event, event);
     },
     { signal },
   );
-  window.addEventListener(
-    'pointermove',
-    (event) => event.pointerType !== 'touch' && move(event.clientY, event.timeStamp),
-    { signal },
-  );
-  window.addEventListener('pointerup', (event) => event.pointerType !== 'touch' && end(), { signal });
+  window.addEventListener('pointermove', (event) => event.pointerType !== 'touch' && move(event, event), { signal });
+  window.addEventListener('pointerup', (event) => event.pointerType !== 'touch' && end(event), { signal });
   sheet.addEventListener(
     'touchstart',
-    ({ touches: [touch], timeStamp, target }) => touch && begin(touch.clientY, timeStamp, target),
+    (event) => {
+      const [touch] = event.touches;
+      if (touch) begin(touch, event);
+    },
     { signal, passive: true },
   );
   sheet.addEventListener(
     'touchmove',
     (event) => {
       const [touch] = event.touches;
-      if (touch && move(touch.clientY, event.timeStamp) && event.cancelable) event.preventDefault();
+      if (touch && move(touch, event) && event.cancelable) event.preventDefault();
     },
     { signal, passive: false },
   );
