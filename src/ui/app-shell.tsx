@@ -6,6 +6,7 @@ import { useNavigation, usePageStack } from './navigation/navigation';
 import { routeFor, START_PATH } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialog-host';
+import { NetworkStatusBanner } from './widgets/network-status-banner';
 import { MiniPlayer } from './widgets/player/mini-player';
 import { ToastHost } from './widgets/toast-host';
 
@@ -31,6 +32,7 @@ export function AppShell() {
   };
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      <NetworkStatusBanner />
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
         <ResponsiveScaffold
           selected={destinationOf(top)}
