@@ -13,7 +13,7 @@ import { TransportControls } from '../../widgets/player/transport-controls';
 import { usePlayPause } from '../../widgets/player/use-play-pause';
 import { useSeeking } from '../../widgets/player/use-seeking';
 import { TrackCover } from '../../widgets/track-cover';
-import { PlayerMenu } from './player-menu';
+import { PlayerActions } from './player-actions';
 
 const WIDE = '@media (min-width: 840px) and (min-height: 520px)';
 /** A phone on its side: the controls stand beside the cover. */
@@ -22,7 +22,7 @@ const FLAT = '@media (max-height: 479px) and (min-width: 560px)';
 /** What plays, in the whole window. */
 export function PlayerPage() {
   return (
-    <ImmersivePlayerScaffold backdrop={<TrackBlurredBackdrop />} actions={<PlayerMenu />}>
+    <ImmersivePlayerScaffold backdrop={<TrackBlurredBackdrop />} actions={<PlayerActions />}>
       <Box
         sx={{
           '--cover': 'min(max(420px, 46vh), 100vw - 48px)',

@@ -1,18 +1,40 @@
 import CheckIcon from '@mui/icons-material/Check';
+import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import SpeedIcon from '@mui/icons-material/Speed';
 import { Box, ListItemIcon, ListItemText, Menu, MenuItem } from '@mui/material';
 import { useRef } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { playbackSpeedProvider } from '../../../providers/audio/player-selectors';
-import { useContainer } from '../../../state/react';
+import { currentTrackProvider, playbackSpeedProvider } from '../../../providers/audio/player-selectors';
+import { useContainer, useWatch } from '../../../state/react';
 import { useBackCloses } from '../../navigation/overlays';
 import { ActionMenuButton } from '../../widgets/action-menu';
+import { showAddToPlaylistSheet } from '../../widgets/add-to-playlist-sheet';
 import { type OpenDialog, useDialogs } from '../../widgets/dialog-host';
+import { ToolButton } from '../../widgets/tool-button';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
-/** What the player can do beside its transport. */
-export function PlayerMenu() {
+/** What can be done with what plays, beside its transport. */
+export function PlayerActions() {
+  return (
+    <>
+      <AddToPlaylistButton />
+      <MoreMenu />
+    </>
+  );
+}
+
+function AddToPlaylistButton() {
+  const t = useTexts();
+  const dialogs = useDialogs();
+  const track = useWatch(currentTrackProvider);
+  if (!track) return null;
+  const add = () => showAddToPlaylistSheet(dialogs, [track]);
+  return <ToolButton label={t.general.addToPlaylist} Icon={PlaylistAddIcon} onClick={() => void add()} />;
+}
+
+function MoreMenu() {
   const container = useContainer();
   const dialogs = useDialogs();
   const place = useRef<HTMLDivElement>(null);
