@@ -1,0 +1,75 @@
+import { join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { openTestPlatform } from '../../../host/test-platform';
+import { testTracks } from '../../../host/test-player';
+import { databaseProvider } from '../../data/database/database-provider';
+import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
+import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { ManualClock } from '../../platform/manual-clock';
+import { platformProvider } from '../../platform-provider';
+import { audioServiceProvider } from '../../services/audio/audio-service-provider';
+import { SimulatedAudioService } from '../../services/audio/simulated-audio-service';
+import { Container, overrideWithValue } from '../../state/container';
+import { fileExistsCacheProvider } from '../download/file-exists-cache';
+import { audioControllerProvider, queueStateProvider } from './audio-controller';
+import { currentTrackProvider, queueControlStateProvider, upcomingTracksProvider } from './player-selectors';
+
+const source = {
+  sourceId: 'youtube',
+  getAudioStream: async () => ({ url: 'stream', streamType: 'audioOnly', expiryMs: 3_600_000 }),
+};
+
+async function openContainer() {
+  const clock = new ManualClock();
+  const { platform, close } = await openTestPlatform({ clock });
+  const container = new Container({
+    overrides: [
+      overrideWithValue(platformProvider, platform),
+      overrideWithValue(sourceManagerProvider, new SourceManager([source])),
+      overrideWithValue(audioServiceProvider, new SimulatedAudioService(clock, () => ({ durationMs: 60_000 }))),
+    ],
+  });
+  onTestFinished(async () => {
+    container.dispose();
+    await close();
+  });
+  await container.read(databaseProvider.future);
+  return { container, clock, platform, controller: container.read(audioControllerProvider.notifier) };
+}
+
+it('tells views only of what they show', async () => {
+  const { container, clock, controller } = await openContainer();
+  const heard: string[] = [];
+  container.listen(currentTrackProvider, (track) => heard.push(`track ${track?.title}`));
+  container.listen(upcomingTracksProvider, (tracks) => heard.push(`${tracks.length} upcoming`));
+  container.listen(queueControlStateProvider, ({ canPlayNext }) => heard.push(`next ${canPlayNext}`));
+  await controller.addAllToQueue(testTracks('abc'));
+  void controller.playAt(0);
+  await vi.waitFor(async () => {
+    await clock.advance(100);
+    expect(container.read(audioControllerProvider)).toMatchObject({ isPlaying: true, isLoading: false });
+  });
+  expect([...new Set(heard)].sort()).toEqual(['2 upcoming', 'next true', 'track a']);
+  heard.length = 0;
+  await clock.advance(10_000);
+  expect(container.read(audioControllerProvider).positionMs).toBeGreaterThan(9000);
+  expect(heard).toEqual([]);
+});
+
+it('passes on that downloaded files are gone', async () => {
+  const { container, clock, controller, platform } = await openContainer();
+  const { documents } = await platform.files.folders();
+  const path = join(documents, 'gone.m4a');
+  const cache = container.read(fileExistsCacheProvider.notifier);
+  cache.markAsExisting(path);
+  const [track] = testTracks('a');
+  if (!track) return;
+  track.playlistInfo = [new PlaylistDownloadInfo({ playlistId: 3, downloadPath: path })];
+  await controller.addToQueue(track);
+  void controller.playAt(0);
+  await vi.waitFor(async () => {
+    await clock.advance(100);
+    expect(cache.getFirstExisting([path])).toBeNull();
+  });
+  expect(container.read(queueStateProvider).queueTrack?.hasAnyDownload).toBe(false);
+});
