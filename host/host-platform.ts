@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders } from '../src/platform/files';
 import type { HostPlatform } from '../src/platform/platform';
+import { HostAudioEngines } from './audio-engine/host-audio-engines';
 import { HostDatabases } from './database';
 import { HostFiles } from './files';
 import { FolderAccess } from './folder-access';
@@ -22,7 +23,9 @@ const IMAGES_MAXIMUM_BYTES = 32 * 1_048_576;
 
 export interface MachineOptions {
   readonly folders: ApplicationFolders;
-  readonly platform: string;
+  readonly systemName: string;
+  /** The built file that loads libmpv; null when the page plays. */
+  readonly audioEngineFile: URL | null;
   readonly version: string;
   /** Loads the key that encrypts the secrets. */
   readonly loadSecretKey: () => Promise<Buffer>;
@@ -63,8 +66,10 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, platform, version, lookUpHost, onActivate, jobThreadFile } = this.#options;
+    const { folders, systemName, audioEngineFile, version, lookUpHost, onActivate, jobThreadFile } = this.#options;
     return new LentPlatform({
+      systemName,
+      audioEngines: audioEngineFile && new HostAudioEngines(audioEngineFile, this.#access),
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
       http: new HostHttp(this.#outgoing),
@@ -72,7 +77,7 @@ export class Machine {
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       workers: new HostWorkers(jobThreadFile),
-      system: new HostSystem({ platform, version, access: this.#access, lookUpHost, onActivate }),
+      system: new HostSystem({ version, access: this.#access, lookUpHost, onActivate }),
     });
   }
 }
@@ -84,6 +89,14 @@ export class LentPlatform extends RpcTarget implements HostPlatform {
   constructor(parts: HostPlatform) {
     super();
     this.#parts = parts;
+  }
+
+  get systemName() {
+    return this.#parts.systemName;
+  }
+
+  get audioEngines() {
+    return this.#parts.audioEngines;
   }
 
   get files() {
@@ -119,6 +132,6 @@ export class LentPlatform extends RpcTarget implements HostPlatform {
   }
 
   [Symbol.dispose](): void {
-    for (const part of Object.values(this.#parts) as Partial<Disposable>[]) part[Symbol.dispose]?.();
+    for (const part of Object.values(this.#parts) as (Partial<Disposable> | null)[]) part?.[Symbol.dispose]?.();
   }
 }

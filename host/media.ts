@@ -80,9 +80,9 @@ export class MediaRelay {
       else await this.#serveAddress(entry, entry.source, request, response);
     } catch (error) {
       if (isClosedByPlayer(error)) return;
-      entry.failure = { message: reasonOf(error) };
+      entry.failure = failureOf(error);
       if (response.headersSent) response.destroy();
-      else response.writeHead(502).end();
+      else response.writeHead(entry.failure.status ?? 502).end();
     }
   }
 
@@ -228,10 +228,9 @@ function isClosedByPlayer(error: unknown): boolean {
   return code === 'ERR_STREAM_PREMATURE_CLOSE' || name === 'AbortError' || kind === 'cancelled';
 }
 
-function reasonOf(error: unknown): string {
-  const { code } = error as NodeJS.ErrnoException;
-  if (code === 'ENOENT') return 'file not found';
+function failureOf(error: unknown): MediaFailure {
+  if ((error as NodeJS.ErrnoException).code === 'ENOENT') return { message: 'response code: 404', status: 404 };
   const failure = asHttpFailure(error);
-  if (failure.kind === 'connectTimeout' || failure.kind === 'receiveTimeout') return 'timeout';
-  return `socket: ${failure.message}`;
+  const isLate = failure.kind === 'connectTimeout' || failure.kind === 'receiveTimeout';
+  return { message: isLate ? 'timeout' : `socket: ${failure.message}` };
 }

@@ -37,7 +37,8 @@ export async function runHost(options: StartOptions, surroundings: Surroundings)
   const ending = new Ending();
   const machine = new Machine({
     folders,
-    platform: process.platform,
+    systemName: 'android',
+    audioEngineFile: null,
     version,
     jobThreadFile: surroundings.jobThreadFile,
     rewriteUrl: surroundings.rewriteUrl,

@@ -12,7 +12,6 @@ import { PageListener } from './page-listener';
 export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
 
 export interface SystemOptions {
-  readonly platform: string;
   readonly version: string;
   readonly access: FolderAccess;
   readonly lookUpHost?: LookUpHost | undefined;
@@ -29,8 +28,7 @@ export class HostSystem extends RpcTarget implements System {
   }
 
   async information(): Promise<SystemInformation> {
-    const { platform, version } = this.#options;
-    return { platform, version, pathSeparator: sep };
+    return { version: this.#options.version, pathSeparator: sep };
   }
 
   async residentMemoryBytes(): Promise<number> {

@@ -41,7 +41,8 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
   const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'qor-test-')));
   const machine = new Machine({
     folders: createFolders(folder),
-    platform: process.platform,
+    systemName: 'android',
+    audioEngineFile: null,
     version: '0.0.0',
     loadSecretKey: async () => Buffer.alloc(32, 7),
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),

@@ -11,7 +11,9 @@ export const BRIDGE_LIMITS = { maxMessageSize: 512 * 1024 * 1024 };
 export async function reachHost(transport: AnyRpcTransport): Promise<HostPlatform> {
   const session = new RpcSession(transport, undefined, { limits: BRIDGE_LIMITS });
   const root = session.getRemoteMain() as unknown as { [Part in keyof HostPlatform]: Promise<HostPlatform[Part]> };
-  const [files, databases, http, media, images, secrets, workers, system] = await Promise.all([
+  const [systemName, audioEngines, files, databases, http, media, images, secrets, workers, system] = await Promise.all([
+    root.systemName,
+    root.audioEngines,
     root.files,
     root.databases,
     root.http,
@@ -21,5 +23,5 @@ export async function reachHost(transport: AnyRpcTransport): Promise<HostPlatfor
     root.workers,
     root.system,
   ]);
-  return { files, databases, http, media, images, secrets, workers, system };
+  return { systemName, audioEngines, files, databases, http, media, images, secrets, workers, system };
 }

@@ -1,3 +1,4 @@
+import type { AudioEngines } from './audio-engine';
 import type { Clock } from './clock';
 import type { Databases } from './database';
 import type { Files } from './files';
@@ -11,6 +12,10 @@ import type { Workers } from './workers';
 
 /** What the host lends to the page. Arguments and results are copied, callbacks and returned objects are not. */
 export interface HostPlatform {
+  /** "linux", "darwin", "win32", or "android" when the page's own player gives the sound. */
+  readonly systemName: string;
+  /** Null when the page's own player gives the sound. */
+  readonly audioEngines: AudioEngines | null;
   readonly files: Files;
   readonly databases: Databases;
   readonly http: Http;

@@ -1,8 +1,6 @@
 import type { Subscription } from './subscription';
 
 export interface SystemInformation {
-  /** "linux", "darwin", "win32", or "android" when the page's own player gives the sound. */
-  readonly platform: string;
   readonly version: string;
   readonly pathSeparator: '/' | '\\';
 }

@@ -1,0 +1,49 @@
+import type { MediaSource } from './media';
+import type { Subscription } from './subscription';
+
+export interface AudioEngineDevice {
+  readonly name: string;
+  readonly description: string;
+}
+
+export type AudioEngineEvent =
+  /** False also while nothing is loaded and after the end of the last entry. */
+  | { readonly type: 'playing'; readonly isPlaying: boolean }
+  | { readonly type: 'buffering'; readonly isBuffering: boolean }
+  /** The last entry has come to its end, or is no longer there. */
+  | { readonly type: 'completed'; readonly isCompleted: boolean }
+  | { readonly type: 'playlist'; readonly index: number; readonly length: number }
+  | { readonly type: 'position'; readonly positionMs: number }
+  | { readonly type: 'duration'; readonly durationMs: number | null }
+  | { readonly type: 'buffered'; readonly positionMs: number }
+  | { readonly type: 'speed'; readonly speed: number }
+  /** 0 to 100. */
+  | { readonly type: 'volume'; readonly volume: number }
+  | { readonly type: 'devices'; readonly devices: readonly AudioEngineDevice[] }
+  | { readonly type: 'device'; readonly name: string }
+  /** An entry could not be opened or broke off. The lines are all that was said about it, in their order. */
+  | { readonly type: 'failed'; readonly lines: readonly string[] }
+  | { readonly type: 'outputFailed'; readonly message: string }
+  /** The engine's process ended by itself. `AudioEngines` can start another. */
+  | { readonly type: 'crashed'; readonly message: string };
+
+/** A player with a playlist. Disposing it ends its process. */
+export interface AudioEngine extends Subscription {
+  /** Makes this the only entry, and waits there for `play`. */
+  open(source: MediaSource): Promise<void>;
+  append(source: MediaSource): Promise<void>;
+  removeAt(index: number): Promise<void>;
+  play(): Promise<void>;
+  pause(): Promise<void>;
+  stop(): Promise<void>;
+  seekTo(positionMs: number): Promise<void>;
+  setSpeed(speed: number): Promise<void>;
+  setVolume(volume: number): Promise<void>;
+  setDevice(name: string): Promise<void>;
+}
+
+/** Players outside of the page. */
+export interface AudioEngines {
+  /** Fails with a text for the person when the machine lacks what the engine needs. */
+  start(onEvent: (event: AudioEngineEvent) => void): Promise<AudioEngine>;
+}

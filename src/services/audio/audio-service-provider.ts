@@ -1,0 +1,12 @@
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
+import type { QorAudioService } from './audio-service';
+import { SilentAudioSession } from './audio-session';
+import { HtmlAudioPlayer } from './html-audio-player';
+import { NativePlayerAudioService } from './native-player-audio-service';
+
+/** One for the whole application, shared by music and live radio. */
+export const audioServiceProvider = provider<QorAudioService>('audioService', (ref) => {
+  const { media, clock } = ref.watch(platformProvider);
+  return new NativePlayerAudioService(new HtmlAudioPlayer(media, clock), new SilentAudioSession(), clock);
+});

@@ -1,0 +1,70 @@
+import { Logger } from '../../core/logging/logger';
+import type { MediaControlCommands } from './media-control-commands';
+import type { MediaItem, MediaSessionState, QorAudioHandler } from './qor-audio-handler';
+
+const log = new Logger('BrowserMediaSession');
+
+const ARTWORK_SIZE = 512;
+
+/** Resolves with an address that the page can load, or '' when there is no picture. */
+export type FindArtwork = (url: string, size: number) => Promise<string>;
+
+/** Lets the browser show what the handler tells, and pass its buttons on to it. */
+export function showInMediaSession(handler: QorAudioHandler, session: MediaSession, findArtwork: FindArtwork): void {
+  handler.commands.listen((commands) => {
+    for (const [action, run] of buttons(handler, commands)) setButton(session, action, run);
+  });
+  handler.mediaItem.listen((item) => void showItem(item));
+  handler.state.listen((state) => {
+    session.playbackState = state.processingState === 'idle' ? 'none' : state.playing ? 'playing' : 'paused';
+    session.setPositionState(positionOf(state, handler.mediaItem.value));
+  });
+
+  async function showItem(item: MediaItem | null): Promise<void> {
+    session.metadata = item && new MediaMetadata({ title: item.title, artist: item.artist });
+    if (!item?.artworkUrl) return;
+    try {
+      const src = await findArtwork(item.artworkUrl, ARTWORK_SIZE);
+      if (src === '' || handler.mediaItem.value !== item) return;
+      session.metadata = new MediaMetadata({ title: item.title, artist: item.artist, artwork: [{ src }] });
+    } catch (error) {
+      log.debug(`No artwork for ${item.title}: ${error}`);
+    }
+  }
+}
+
+type Press = (details: MediaSessionActionDetails) => Promise<void>;
+
+function buttons(
+  handler: QorAudioHandler,
+  { play, pause, stop, next, previous, seek }: MediaControlCommands,
+): readonly (readonly [MediaSessionAction, Press | undefined])[] {
+  return [
+    ['play', play && (() => handler.play())],
+    ['pause', pause && (() => handler.pause())],
+    ['stop', stop && (() => handler.stop())],
+    ['nexttrack', next && (() => handler.skipToNext())],
+    ['previoustrack', previous && (() => handler.skipToPrevious())],
+    ['seekto', seek && (({ seekTime = 0 }) => handler.seek(seekTime * 1000))],
+    ['seekforward', seek && (() => handler.fastForward())],
+    ['seekbackward', seek && (() => handler.rewind())],
+  ];
+}
+
+function setButton(session: MediaSession, action: MediaSessionAction, press: Press | undefined): void {
+  try {
+    session.setActionHandler(
+      action,
+      press ? (details) => void press(details).catch((error) => log.error(`Failed to ${action}`, error)) : null,
+    );
+  } catch {
+    log.debug(`This browser has no button for ${action}`);
+  }
+}
+
+/** The browser refuses a position beyond the end, and live streams have no end. */
+function positionOf({ positionMs, speed }: MediaSessionState, item: MediaItem | null): MediaPositionState | undefined {
+  const duration = (item?.durationMs ?? 0) / 1000;
+  if (duration <= 0) return undefined;
+  return { duration, position: Math.min(Math.max(positionMs / 1000, 0), duration), playbackRate: speed };
+}
