@@ -1,8 +1,7 @@
 import { createHash } from 'node:crypto';
 
-/** Sides of the drawing. Wide pictures show the middle of it, which holds the words. */
+/** Of the drawing. Wide pictures show the middle of it. */
 const SIDE = 640;
-const LEFT = 48;
 
 export interface CoverText {
   readonly title: string;
@@ -27,7 +26,7 @@ export function coverArt(width: number, height: number, colours: string, shapes:
     </linearGradient></defs>
     <rect width="${SIDE}" height="${SIDE}" fill="url(#sky)"/>
     ${motif(palette, (seed >>> 8) / 2 ** 24)}
-    ${text ? lettering(text) : ''}
+    ${text ? lettering(text, SIDE * Math.min(1, height / width)) : ''}
   </svg>`;
 }
 
@@ -97,15 +96,19 @@ const beams: Motif = ({ glow, spark, night }, variation) => {
 
 const motifs: readonly Motif[] = [sunOverWaves, rings, tiles, hills, beams];
 
-function lettering({ title, subtitle }: CoverText): string {
-  const size = Math.min(76, (SIDE - 2 * LEFT) / emsOf(title));
-  const family = `font-family="Noto Sans CJK SC, Noto Sans, Arial, sans-serif"`;
+/** Stays within a square in the middle, for wide pictures are often cut to one. */
+function lettering({ title, subtitle }: CoverText, side: number): string {
+  const [left, bottom] = [(SIDE - side) / 2 + side * 0.07, (SIDE + side) / 2];
+  const size = Math.min(side * 0.14, (side * 0.86) / emsOf(title));
+  const family = 'font-family="Noto Sans CJK SC, Noto Sans, Arial, sans-serif"';
   return `<linearGradient id="shade" x1="0" y1="0" x2="0" y2="1">
       <stop offset="0.45" stop-color="#000" stop-opacity="0"/><stop offset="0.8" stop-color="#000" stop-opacity="0.6"/>
     </linearGradient>
     <rect width="${SIDE}" height="${SIDE}" fill="url(#shade)"/>
-    <text x="${LEFT}" y="444" ${family} font-size="${size}" font-weight="bold" fill="#fff">${inMarkup(title)}</text>
-    <text x="${LEFT}" y="478" ${family} font-size="22" fill="#fff" fill-opacity="0.8">${inMarkup(subtitle)}</text>`;
+    <text x="${left}" y="${bottom - side * 0.14}" ${family} font-size="${size}" font-weight="bold"
+      fill="#fff">${inMarkup(title)}</text>
+    <text x="${left}" y="${bottom - side * 0.07}" ${family} font-size="${side * 0.045}"
+      fill="#fff" fill-opacity="0.8">${inMarkup(subtitle)}</text>`;
 }
 
 /** The width of a text, roughly: Latin letters take little more than half of their size. */
