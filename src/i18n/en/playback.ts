@@ -114,7 +114,7 @@ export const queue: Texts['queue'] = {
   removeFromQueue: 'Remove from queue',
   scrollToTop: 'Scroll to top',
   scrollToBottom: 'Scroll to bottom',
-  dragHint: 'Press the space bar to pick the track up, the arrow keys to move it, and the space bar to put it down',
+  dragHint: 'Press the space bar to pick it up, the arrow keys to move it, and the space bar to put it down',
   draggedTo: ({ index }) => `Moved to place ${index}`,
 };
 

@@ -143,7 +143,7 @@ function TracksSummary({ tracks }: { tracks: readonly Track[] }) {
         <Typography noWrap sx={{ fontWeight: 500 }}>
           {isSingle ? first.title : t.library.trackCountSongs({ n: tracks.length })}
         </Typography>
-        <Typography noWrap variant="body2" color="text.secondary">
+        <Typography noWrap variant="body2" color="textSecondary">
           {isSingle ? (first.artist ?? t.general.unknownArtist) : (first.parentTitle ?? first.title)}
         </Typography>
       </Box>
@@ -197,7 +197,7 @@ function PlaylistChoice({ membership: { isSelected, toggle } }: { membership: Me
   return (
     <>
       <Box sx={{ display: 'flex', justifyContent: 'space-between', px: 1, pt: 1.5, pb: 0.5 }}>
-        <Typography variant="caption" color="text.secondary">
+        <Typography variant="caption" color="textSecondary">
           {multiSelect}
         </Typography>
         <Typography variant="caption" color="primary">
@@ -234,7 +234,7 @@ const PlaylistRow = memo(({ playlist, isSelected, onToggle }: PlaylistRowProps) 
       </Box>
       <Box sx={{ flex: 1, minWidth: 0 }}>
         <Typography noWrap>{playlist.name}</Typography>
-        <Typography noWrap variant="body2" color="text.secondary">
+        <Typography noWrap variant="body2" color="textSecondary">
           {t.library.trackCountSongs({ n: playlist.trackCount })}
         </Typography>
       </Box>

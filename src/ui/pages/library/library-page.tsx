@@ -22,6 +22,7 @@ export function LibraryPage() {
   const dialogs = useDialogs();
   const canSort = useWatch(playlistListProvider, ({ playlists }) => playlists.length > 1);
   const [wantsToSort, setWantsToSort] = useState(false);
+  const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const isSorting = wantsToSort && canSort;
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
@@ -47,14 +48,14 @@ export function LibraryPage() {
           </>
         }
       />
-      <Box sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
-        <LibraryContent isSorting={isSorting} />
+      <Box ref={setScroller} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
+        {scroller && <LibraryContent scroller={scroller} isSorting={isSorting} />}
       </Box>
     </Box>
   );
 }
 
-function LibraryContent({ isSorting }: { isSorting: boolean }) {
+function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSorting: boolean }) {
   const container = useContainer();
   const { playlists, isLoading, error } = useWatch(playlistListProvider);
   if (isLoading && error) {
@@ -62,7 +63,15 @@ function LibraryContent({ isSorting }: { isSorting: boolean }) {
   }
   if (isLoading) return <LoadingPlaceholder />;
   if (playlists.length === 0) return <EmptyLibrary />;
-  return isSorting ? <SortablePlaylistGrid playlists={playlists} /> : <PlaylistGrid playlists={playlists} />;
+  return (
+    <Box sx={{ py: 2 }}>
+      {isSorting ? (
+        <SortablePlaylistGrid playlists={playlists} />
+      ) : (
+        <PlaylistGrid playlists={playlists} scroller={scroller} />
+      )}
+    </Box>
+  );
 }
 
 function EmptyLibrary() {

@@ -41,7 +41,17 @@ export function PlaylistDetailPage() {
   return (
     <Box onKeyDown={moveRowFocus} sx={{ position: 'relative', height: 1 }}>
       {isSelecting && <PlaylistSelectionBar playlist={playlist} />}
-      <Box ref={setScroller} sx={{ height: 1, overflowY: 'auto', containerType: 'inline-size' }}>
+      <Box
+        ref={setScroller}
+        sx={{
+          height: 1,
+          display: 'flex',
+          flexDirection: 'column',
+          '& > *': { flexShrink: 0 },
+          overflowY: 'auto',
+          containerType: 'inline-size',
+        }}
+      >
         <PlaylistHero playlist={playlist} />
         {scroller && <PlaylistTrackList playlist={playlist} scroller={scroller} />}
       </Box>

@@ -1,5 +1,6 @@
 import { Box } from '@mui/material';
-import { memo, type ReactNode } from 'react';
+import { type ComponentProps, memo } from 'react';
+import { VirtuosoGrid } from 'react-virtuoso';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
@@ -21,30 +22,38 @@ import { showEditPlaylistDialog } from '../../widgets/library/playlist-dialog';
 import { PlaylistCard } from '../../widgets/playlist-card';
 import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
 
-export function PlaylistGrid({ playlists }: { playlists: readonly Playlist[] }) {
+export interface PlaylistGridProps {
+  readonly playlists: readonly Playlist[];
+  /** The element that scrolls, with the grid in it. */
+  readonly scroller: HTMLElement;
+}
+
+export function PlaylistGrid({ playlists, scroller }: PlaylistGridProps) {
   const actions = usePlaylistCardActions();
   return (
-    <CardGrid>
-      {playlists.map((playlist) => (
-        <PlaylistGridCard key={playlist.id} playlist={playlist} actions={actions} />
-      ))}
-    </CardGrid>
+    <VirtuosoGrid
+      customScrollParent={scroller}
+      data={playlists}
+      computeItemKey={(_, { id }) => id}
+      increaseViewportBy={500}
+      itemContent={(_, playlist) => <PlaylistGridCard playlist={playlist} actions={actions} />}
+      components={{ List: CardGrid }}
+    />
   );
 }
 
 /** As many columns as fit, but two on the narrowest screen. */
-export function CardGrid({ children }: { children: ReactNode }) {
+export function CardGrid(props: ComponentProps<'div'>) {
   return (
     <Box
+      {...props}
       sx={{
         display: 'grid',
         gridTemplateColumns: 'repeat(auto-fill, minmax(min(160px, calc(50% - 8px)), 1fr))',
         gap: 2,
-        p: 2,
+        px: 2,
       }}
-    >
-      {children}
-    </Box>
+    />
   );
 }
 

@@ -11,11 +11,14 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { playlistCoverProvider } from '../../../providers/library/playlist-covers';
 import { playlistDetailProvider, totalDurationMs } from '../../../providers/library/playlist-detail';
+import type { ImageSource } from '../../../services/images/image-addresses';
+import type { PlaylistCoverData } from '../../../services/library/playlist-service';
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
 import { CollapsingHero, type HeroBadge } from '../../widgets/collapsing-hero';
 import { ImagePlaceholder } from '../../widgets/image-placeholder';
+import { BlurredCoverBackdrop } from '../../widgets/player/blurred-cover-backdrop';
 import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
 import { sourceIconOf } from '../../widgets/source-badge';
 
@@ -27,14 +30,7 @@ export function PlaylistHero({ playlist }: { playlist: Playlist }) {
     <>
       <CollapsingHero
         title={playlist.name}
-        background={
-          <PlaylistCoverImage
-            localPath={cover?.localPath}
-            networkUrl={cover?.networkUrl}
-            variant="hero"
-            placeholder={<Box sx={{ height: 1, bgcolor: 'primary.main' }} />}
-          />
-        }
+        background={<Background cover={cover} />}
         cover={
           <PlaylistCoverImage
             localPath={cover?.localPath}
@@ -49,6 +45,15 @@ export function PlaylistHero({ playlist }: { playlist: Playlist }) {
       <PlayButtons playlist={playlist} />
     </>
   );
+}
+
+/** The colours of the cover; its details would disturb the words before it. */
+function Background({ cover }: { cover: PlaylistCoverData | undefined }) {
+  const sources: ImageSource[] = [];
+  if (cover?.localPath) sources.push({ path: cover.localPath });
+  if (cover?.networkUrl) sources.push({ url: cover.networkUrl, size: 400 });
+  if (sources.length > 0) return <BlurredCoverBackdrop sources={sources} />;
+  return <Box sx={{ height: 1, bgcolor: 'primary.main' }} />;
 }
 
 function PlaylistFacts({ playlist }: { playlist: Playlist }) {

@@ -90,7 +90,7 @@ interface PlaylistPartRowProps extends SharedRowProps {
 export const PlaylistPartRow = memo(({ track, ...shared }: PlaylistPartRowProps) => {
   const isPlaying = useIsPlaying((current) => isSamePart(current, track));
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, [track]);
-  const menu = useRowMenu([track], shared);
+  const menu = useRowMenu([track], shared, { isPart: true });
   return (
     <ContextMenuRegion {...menu} onLongPress={select}>
       <TrackRow
@@ -117,7 +117,11 @@ function ExpandColumn({ children }: { children?: ReactNode }) {
   return <Box sx={{ width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } }}>{children}</Box>;
 }
 
-function useRowMenu(tracks: readonly Track[], { actions, removeTracks }: SharedRowProps): ActionMenuProps<RowAction> {
+function useRowMenu(
+  tracks: readonly Track[],
+  { actions, removeTracks }: SharedRowProps,
+  { isPart = false } = {},
+): ActionMenuProps<RowAction> {
   const t = useTexts();
   const n = tracks.length;
   const { playFirstPart, removeFromPlaylist, removeAllFromPlaylist, trackRemoved, removedPartsFromPlaylist } =
@@ -125,7 +129,7 @@ function useRowMenu(tracks: readonly Track[], { actions, removeTracks }: SharedR
   return {
     actions: () => [
       ...(n > 1 ? [{ id: 'play_first' as const, icon: PlayArrowIcon, label: playFirstPart }] : []),
-      ...multiTrackMenu(t),
+      ...multiTrackMenu(t).filter(({ id }) => !isPart || id !== 'add_to_playlist'),
       ...(removeTracks
         ? [
             {

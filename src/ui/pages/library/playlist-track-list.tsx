@@ -27,10 +27,9 @@ export interface PlaylistTrackListProps {
 
 /** The tracks, of which the parts of one video stand together. */
 export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps) {
-  const t = useTexts();
   const container = useContainer();
   const detail = playlistDetailProvider(playlist.id);
-  const { tracks, isLoading, error } = useWatch(detail);
+  const tracks = useWatch(detail, (state) => state.tracks);
   const actions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
   const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
@@ -52,19 +51,7 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   // biome-ignore lint/correctness/useExhaustiveDependencies: asks again for each page that came
   useEffect(() => loadAhead(), [tracks]);
 
-  if (tracks.length === 0) {
-    if (isLoading) return <LoadingPlaceholder message={t.general.loading} />;
-    if (error)
-      return (
-        <ErrorDisplay
-          type="general"
-          message={error}
-          onRetry={() => void container.read(detail.notifier).loadPlaylist()}
-        />
-      );
-    const { noTracks, noTracksHint } = t.library.detail;
-    return <ErrorDisplay type="empty" icon={MusicNoteIcon} title={noTracks} message={noTracksHint} />;
-  }
+  if (tracks.length === 0) return <NoTracks playlistId={playlist.id} />;
   const shared = { actions, removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks };
   return (
     <Virtuoso
@@ -89,6 +76,25 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
       components={{ Footer: ListEnd }}
       context={{ playlistId: playlist.id }}
     />
+  );
+}
+
+/** Fills what the header leaves of the page. */
+function NoTracks({ playlistId }: { playlistId: number }) {
+  const t = useTexts();
+  const container = useContainer();
+  const detail = playlistDetailProvider(playlistId);
+  const { isLoading, error } = useWatch(detail, (state) => ({ isLoading: state.isLoading, error: state.error }));
+  const { noTracks, noTracksHint } = t.library.detail;
+  const retry = () => void container.read(detail.notifier).loadPlaylist();
+  return (
+    <Box sx={{ flex: 1, display: 'grid' }}>
+      {isLoading && <LoadingPlaceholder />}
+      {!isLoading && error && <ErrorDisplay type="general" message={error} onRetry={retry} />}
+      {!isLoading && !error && (
+        <ErrorDisplay type="empty" icon={MusicNoteIcon} title={noTracks} message={noTracksHint} />
+      )}
+    </Box>
   );
 }
 

@@ -4,6 +4,7 @@ import {
   type DragEndEvent,
   KeyboardSensor,
   MouseSensor,
+  type Over,
   TouchSensor,
   useSensor,
   useSensors,
@@ -19,6 +20,7 @@ import { CSS } from '@dnd-kit/utilities';
 import DragIndicatorIcon from '@mui/icons-material/DragIndicator';
 import { Box } from '@mui/material';
 import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
@@ -37,13 +39,14 @@ export function SortablePlaylistGrid({ playlists }: { playlists: readonly Playli
     useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
   );
   const ids = playlists.map(({ id }) => id);
+  const accessibility = useDragAnnouncements(ids);
   const drop = ({ active, over }: DragEndEvent) => {
     if (!over || over.id === active.id) return;
     const order = arrayMove(ids, ids.indexOf(Number(active.id)), ids.indexOf(Number(over.id)));
     void container.read(playlistListProvider.notifier).updatePlaylistsOrder(order);
   };
   return (
-    <DndContext sensors={sensors} collisionDetection={closestCenter} onDragEnd={drop}>
+    <DndContext sensors={sensors} accessibility={accessibility} collisionDetection={closestCenter} onDragEnd={drop}>
       <SortableContext items={ids} strategy={rectSortingStrategy}>
         <CardGrid>
           {playlists.map((playlist) => (
@@ -55,6 +58,21 @@ export function SortablePlaylistGrid({ playlists }: { playlists: readonly Playli
   );
 }
 
+function useDragAnnouncements(ids: readonly number[]) {
+  const t = useTexts();
+  const tellPlace = ({ over }: { over: Over | null }) =>
+    over ? t.queue.draggedTo({ index: ids.indexOf(Number(over.id)) + 1 }) : undefined;
+  return {
+    screenReaderInstructions: { draggable: t.queue.dragHint },
+    announcements: {
+      onDragStart: () => undefined,
+      onDragOver: tellPlace,
+      onDragEnd: tellPlace,
+      onDragCancel: () => undefined,
+    },
+  };
+}
+
 function SortableCard({ playlist }: { playlist: Playlist }) {
   const { setNodeRef, attributes, listeners, transform, transition, isDragging } = useSortable({ id: playlist.id });
   return (
@@ -63,6 +81,7 @@ function SortableCard({ playlist }: { playlist: Playlist }) {
       {...attributes}
       {...listeners}
       aria-label={playlist.name}
+      aria-roledescription={undefined}
       style={{ transform: CSS.Translate.toString(transform), transition }}
       sx={{
         borderRadius: RADIUS.lg,

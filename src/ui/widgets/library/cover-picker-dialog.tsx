@@ -95,7 +95,7 @@ function TrackCovers({ playlistId, currentUrl, onChoose }: TrackCoversProps) {
     );
   }
   return (
-    <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(88px, 1fr))', gap: 1 }}>
+    <Box sx={{ display: 'grid', gridTemplateColumns: 'repeat(auto-fill, minmax(80px, 1fr))', gap: 1 }}>
       {covers.map((url, index) => (
         <CoverTile
           key={url}
@@ -195,7 +195,7 @@ function Notice({ text }: { text: string }) {
   return (
     <Box sx={{ height: 1, display: 'grid', placeContent: 'center', justifyItems: 'center', gap: 1, color: 'outline' }}>
       <ImageIcon sx={{ fontSize: 48 }} />
-      <Typography variant="body2" color="text.secondary">
+      <Typography variant="body2" color="textSecondary">
         {text}
       </Typography>
     </Box>

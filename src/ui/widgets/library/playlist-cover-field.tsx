@@ -45,18 +45,37 @@ export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCov
         bgcolor: 'surfaceContainerHighest',
       }}
     >
-      <Box sx={{ width: 112, height: 1, flexShrink: 0 }}>
+      <Box sx={{ position: 'relative', width: 112, height: 1, flexShrink: 0 }}>
         <PlaylistCoverImage localPath={cover?.localPath} networkUrl={cover?.networkUrl} variant="compact" />
+        <EditMark />
       </Box>
       <Box sx={{ px: 2 }}>
-        <Typography variant="subtitle2" sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-          <EditIcon sx={{ fontSize: 18, color: 'primary.main' }} />
-          {clickToChangeCover}
-        </Typography>
-        <Typography variant="caption" color="text.secondary">
+        <Typography variant="subtitle2">{clickToChangeCover}</Typography>
+        <Typography variant="caption" color="textSecondary">
           {isCustom ? usingCustomCover : usingDefaultCover}
         </Typography>
       </Box>
     </ButtonBase>
+  );
+}
+
+function EditMark() {
+  return (
+    <Box
+      sx={{
+        position: 'absolute',
+        right: 8,
+        bottom: 8,
+        width: 32,
+        height: 32,
+        display: 'grid',
+        placeContent: 'center',
+        borderRadius: '50%',
+        bgcolor: 'primaryContainer',
+        color: 'onPrimaryContainer',
+      }}
+    >
+      <EditIcon sx={{ fontSize: 18 }} />
+    </Box>
   );
 }

@@ -84,7 +84,7 @@ function LabelledSwitch({ label, hint, isOn, onChange }: LabelledSwitchProps) {
       label={
         <Box>
           <Typography>{label}</Typography>
-          <Typography variant="body2" color="text.secondary">
+          <Typography variant="body2" color="textSecondary">
             {hint}
           </Typography>
         </Box>
