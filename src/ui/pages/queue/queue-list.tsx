@@ -109,8 +109,8 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
                 height: ROW_HEIGHT,
                 display: 'flex',
                 alignItems: 'center',
-                pr: 6,
-                borderRadius: RADIUS.md,
+                pr: 5,
+                borderRadius: RADIUS.lg,
                 bgcolor: 'surfaceContainerHigh',
                 boxShadow: 8,
               }}

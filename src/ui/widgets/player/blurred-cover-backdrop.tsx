@@ -12,7 +12,9 @@ const FADE_MS = 300;
 
 /** The canvas is small and the browser stretches it: blurring a whole window costs too much, frame after frame. */
 const CANVAS_WIDTH = 160;
-const BLUR = 5;
+const BLUR = 6;
+/** Texts lie on it: the darkest cover must not swallow them in the light theme, nor the brightest in the dark one. */
+const OPACITY = 0.65;
 
 interface LoadedPicture {
   readonly key: string;
@@ -88,7 +90,7 @@ function BlurredPicture({ image }: { image: HTMLImageElement }) {
   useEffect(() => {
     const context = canvas.current?.getContext('2d');
     if (!context) return;
-    context.filter = `blur(${BLUR}px)`;
+    context.filter = `blur(${BLUR}px) saturate(1.4)`;
     // Larger than the canvas, so that its edges don't fade out.
     context.drawImage(image, -2 * BLUR, -2 * BLUR, CANVAS_WIDTH + 4 * BLUR, height + 4 * BLUR);
   }, [image, height]);
@@ -97,7 +99,7 @@ function BlurredPicture({ image }: { image: HTMLImageElement }) {
       ref={canvas}
       width={CANVAS_WIDTH}
       height={height}
-      style={{ width: '100%', height: '100%', objectFit: 'cover' }}
+      style={{ width: '100%', height: '100%', objectFit: 'cover', opacity: OPACITY }}
     />
   );
 }

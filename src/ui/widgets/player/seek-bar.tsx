@@ -83,11 +83,21 @@ export function SeekBar({ seeking, sx }: SeekBarProps) {
           width: 1,
           height: 'var(--rail)',
           borderRadius: RADIUS.xs,
-          bgcolor: 'outlineVariant',
           transition: 'height 150ms',
+          '&::before': {
+            content: '""',
+            position: 'absolute',
+            inset: 0,
+            borderRadius: 'inherit',
+            bgcolor: 'text.primary',
+            opacity: 0.2,
+          },
         }}
       >
-        <Box style={{ width: place }} sx={{ height: 1, borderRadius: 'inherit', bgcolor: 'primary.main' }} />
+        <Box
+          style={{ width: place }}
+          sx={{ position: 'relative', height: 1, borderRadius: 'inherit', bgcolor: 'primary.main' }}
+        />
         <Box
           className="thumb"
           style={{ left: place }}
