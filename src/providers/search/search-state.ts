@@ -49,6 +49,11 @@ export function hasOnlineTracks({ onlineResults }: SearchState): boolean {
   return [...onlineResults.values()].some(({ tracks }) => tracks.length > 0);
 }
 
+/** Nothing online can be shown yet. */
+export function isFirstPageAwaited(state: SearchState): boolean {
+  return state.isLoading && !hasOnlineTracks(state);
+}
+
 export function hasResults(state: SearchState): boolean {
   return state.localResults.length > 0 || hasOnlineTracks(state) || (state.liveRoomResults?.rooms.length ?? 0) > 0;
 }

@@ -59,7 +59,7 @@ export function ErrorDisplay({ type, message, onRetry, icon, title, action }: Er
       <Typography variant="h6" component="h2" sx={{ mt: 2 }}>
         {title ?? t.error[LOOKS[type].title]}
       </Typography>
-      <Typography variant="body2" color="textSecondary" sx={{ mt: 1, maxWidth: 480 }}>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 1, maxWidth: 480, whiteSpace: 'pre-line' }}>
         {message}
       </Typography>
       {(action ?? retry) && <Box sx={{ mt: 3 }}>{action ?? retry}</Box>}

@@ -1,4 +1,4 @@
-import { Box, Skeleton } from '@mui/material';
+import { Box, Skeleton, Typography } from '@mui/material';
 import { RADIUS } from '../../theme/layout';
 
 /** Keeps the place of a row that is still to come. */
@@ -11,5 +11,14 @@ export function ResultPlaceholder() {
         <Skeleton sx={{ width: '35%', maxWidth: 200 }} />
       </Box>
     </Box>
+  );
+}
+
+/** Keeps the place of a heading. */
+export function SectionPlaceholder() {
+  return (
+    <Typography variant="subtitle2" component="div" aria-hidden sx={{ px: 1, pt: 1.5, pb: 0.5 }}>
+      <Skeleton width={120} />
+    </Typography>
   );
 }

@@ -3,6 +3,7 @@ import type { SourceId } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
+import { dragScroll } from '../../widgets/drag-scroll';
 import { SortButton } from './sort-button';
 
 /** Where to search, and in which order to show what is found. */
@@ -22,6 +23,7 @@ export function SearchFilters() {
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', height: 40, gap: 1 }}>
       <Box
+        {...dragScroll}
         role="group"
         sx={{
           flex: 1,

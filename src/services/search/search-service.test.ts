@@ -1,0 +1,71 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { openTestDatabase } from '../../../host/test-database';
+import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
+import { defaultControl } from '../../../stand-in/control';
+import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { Track } from '../../data/models/track';
+import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
+import { TrackRepository } from '../../data/repositories/track-repository';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { platformProvider } from '../../platform-provider';
+import { Container, overrideWithValue } from '../../state/container';
+import { SearchService } from './search-service';
+
+let standIn: StandIn;
+let online: TestPlatform;
+
+beforeAll(async () => {
+  standIn = await startStandIn();
+  online = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+});
+
+afterAll(async () => {
+  await online.close();
+  await standIn.close();
+});
+
+async function openService() {
+  Object.assign(standIn.control, defaultControl());
+  const { db } = await openTestDatabase();
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, online.platform)] });
+  const history = new SearchHistoryRepository(db);
+  const tracks = new TrackRepository(db);
+  return { tracks, service: new SearchService(container.read(sourceManagerProvider), tracks, history) };
+}
+
+it('finds a song at every service that answers, and remembers the query', async () => {
+  const { service } = await openService();
+  standIn.control.fail['/youtubei/v1/search'] = 503;
+
+  const { results, error } = await service.searchOnline(' Paper Lanterns ', 'relevance', [
+    'netease',
+    'youtube',
+    'none',
+  ]);
+
+  expect([...results.keys()]).toEqual(['netease']);
+  expect(results.get('netease')).toMatchObject({ page: 1, pageSize: 20, tracks: [{ title: 'Paper Lanterns' }, {}] });
+  expect(error).toMatch(/^youtube: .+$/);
+  expect(await service.getSearchHistory()).toMatchObject([{ query: 'Paper Lanterns' }]);
+});
+
+it('asks and remembers nothing for a blank query', async () => {
+  const { service } = await openService();
+  const asked = standIn.requests.length;
+  expect(await service.searchOnline('  ', 'relevance', ['netease'])).toEqual({ results: new Map(), error: null });
+  expect(await service.searchLocal('  ')).toEqual([]);
+  expect(await service.getSearchHistory()).toEqual([]);
+  expect(standIn.requests).toHaveLength(asked);
+});
+
+it('tells a track how many parts its video has', async () => {
+  const { service } = await openService();
+  const [video] = (await service.searchSource('bilibili', 'Three Rooms', 'relevance', 1)).tracks;
+  if (!video) throw new Error('The stand-in has no such video');
+  const parts = await service.loadVideoPagesForTrack(video);
+  expect(parts.map(({ part }) => part)).toEqual(['I. Kitchen', 'II. Stairwell', 'III. Rooftop']);
+  expect(parts[0]?.toTrack(video)).toMatchObject({ pageCount: 3, parentTitle: 'Three Rooms' });
+
+  const song = new Track({ sourceType: 'netease', sourceId: '1', title: 'Song' });
+  expect(await service.loadVideoPagesForTrack(song)).toEqual([]);
+});

@@ -1,0 +1,67 @@
+import { expect, it } from 'vitest';
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
+import { Track } from '../../../data/models/track';
+import { VideoPage } from '../../../data/models/video-detail';
+import { videoPartsProvider } from '../../../providers/search/video-parts';
+import { type SearchService, searchServiceProvider } from '../../../services/search/search-service';
+import { Container, overrideWithValue } from '../../../state/container';
+import { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { ResultActions } from './result-actions';
+
+/** A search page over a service whose videos have the parts that `answers` gives, one answer for each question. */
+function openPage(...answers: (string[] | Error)[]) {
+  const calls: string[] = [];
+  const service = {
+    loadVideoPagesForTrack: async () => {
+      calls.push('parts?');
+      const answer = answers.shift() ?? [];
+      if (answer instanceof Error) throw answer;
+      return answer.map((part, index) => new VideoPage({ cid: index, page: index + 1, part, duration: 60 }));
+    },
+  };
+  const container = new Container({
+    overrides: [overrideWithValue(searchServiceProvider, service as unknown as SearchService)],
+  });
+  container.listen(videoPartsProvider, () => {});
+  const toasts = container.read(toastServiceProvider);
+  toasts.messageStream.listen(({ message }) => calls.push(`"${message}"`));
+  const call =
+    (name: string) =>
+    async ({ title }: Track) =>
+      calls.push(`${name} ${title}`) > 0;
+  const player = {
+    playTemporary: async (track: Track) => void call('play')(track),
+    addNext: call('next'),
+    addToQueue: call('queue'),
+  };
+  const tracks = new TrackActionCoordinator({ player, toasts, addToPlaylist: async () => {}, isShown: () => true });
+  const videos = container.read(videoPartsProvider.notifier);
+  return { calls, videos, actions: new ResultActions(tracks, videos) };
+}
+
+const video = new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Video' });
+
+it('plays a video at once and its first part the next time, with the row open', async () => {
+  const { actions, calls, videos } = openPage(['A', 'B']);
+  await actions.play(video);
+  expect(calls).toEqual(['play Video', 'parts?']);
+  expect(videos.state).toMatchObject({ loading: new Set(), expanded: new Set(['BV1']) });
+  await actions.play(video);
+  expect(calls.slice(2)).toEqual(['play A']);
+});
+
+it('does with every part what is chosen for their video', async () => {
+  const { actions, calls } = openPage(['A', 'B']);
+  await actions.handle('play_next', video);
+  await actions.handle('play', video);
+  expect(calls).toEqual(['parts?', 'next B', 'next A', '"Added 2 tracks to play next"', 'play A']);
+});
+
+it('goes on with the video itself when its parts are not to be had, and asks again the next time', async () => {
+  const { actions, calls, videos } = openPage(new Error('No answer'), ['Only']);
+  await actions.handle('add_to_queue', video);
+  expect(calls).toEqual(['parts?', '"Unknown error"', 'queue Video', '"Added to queue"']);
+  await actions.handle('add_to_queue', video);
+  expect(calls.slice(4)).toEqual(['parts?', 'queue Video', '"Added to queue"']);
+  expect(videos.state.expanded.size).toBe(0);
+});

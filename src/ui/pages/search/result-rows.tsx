@@ -1,0 +1,108 @@
+import { Box, CircularProgress, Typography } from '@mui/material';
+import { type ReactElement, useMemo } from 'react';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { searchProvider } from '../../../providers/search/search';
+import {
+  hasMoreOnlineResults,
+  isFirstPageAwaited,
+  mixedOnlineTracks,
+  type SearchState,
+} from '../../../providers/search/search-state';
+import { videoPartsProvider } from '../../../providers/search/video-parts';
+import { useWatch } from '../../../state/react';
+import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { groupTracks } from '../../widgets/track-group';
+import { LocalGroupRow, LocalPartRow } from './local-rows';
+import { OnlineResultRow, VideoPartRow } from './online-rows';
+import type { ResultActions } from './result-actions';
+import { ResultPlaceholder, SectionPlaceholder } from './result-placeholder';
+
+const placeholder = <ResultPlaceholder />;
+
+/** Everything in the list of results, from top to end. Places are kept for what is still to come. */
+export function useResultRows(state: SearchState, actions: ResultActions): readonly ReactElement[] {
+  const localRows = useLocalRows(state.localResults, actions.tracks);
+  const onlineRows = useOnlineRows(state, actions);
+  return isFirstPageAwaited(state)
+    ? [<SectionPlaceholder key="section" />, ...Array<ReactElement>(20).fill(placeholder)]
+    : [...localRows, ...onlineRows, <ListEnd key="end" />];
+}
+
+function useLocalRows(tracks: readonly Track[], actions: TrackActionCoordinator): readonly ReactElement[] {
+  const t = useTexts();
+  const expanded = useWatch(videoPartsProvider, (state) => state.expanded);
+  const groups = useMemo(() => groupTracks(withoutRepeats(tracks)), [tracks]);
+  if (groups.length === 0) return [];
+  return [
+    <SectionHeader key="local" text={t.searchPage.section.inPlaylist({ count: tracks.length })} />,
+    ...groups.flatMap((group) => [
+      <LocalGroupRow key={`local-group-${group.groupKey}`} group={group} actions={actions} />,
+      ...(group.hasMultipleParts && expanded.has(group.groupKey) ? group.tracks : []).map((track) => (
+        <LocalPartRow key={`local-${rowKey(track)}`} track={track} actions={actions} />
+      )),
+    ]),
+  ];
+}
+
+function useOnlineRows(state: SearchState, actions: ResultActions): readonly ReactElement[] {
+  const t = useTexts();
+  const { parts, expanded } = useWatch(videoPartsProvider, ({ parts, expanded }) => ({ parts, expanded }));
+  const tracks = withoutRepeats(mixedOnlineTracks(state));
+  if (tracks.length === 0) return [];
+  const partsBelow = ({ sourceId }: Track) => (expanded.has(sourceId) ? (parts.get(sourceId) ?? []) : []);
+  const count = tracks.filter((track) => track !== null).length;
+  return [
+    <SectionHeader key="online" text={t.searchPage.section.onlineResults({ count })} />,
+    ...tracks.flatMap((track) =>
+      track
+        ? [
+            <OnlineResultRow key={rowKey(track)} track={track} actions={actions} />,
+            ...partsBelow(track).map((part) => (
+              <VideoPartRow key={`page-${track.groupKey}:${part.page}`} video={track} part={part} actions={actions} />
+            )),
+          ]
+        : [placeholder],
+    ),
+  ];
+}
+
+/**
+ * The library may hold a part twice, with its cid once it was played and without; and a service repeats on one page
+ * what it had on the one before.
+ */
+function withoutRepeats<T extends Track | null>(tracks: readonly T[]): T[] {
+  const seen = new Set<string>();
+  return tracks.filter((track) => {
+    if (!track) return true;
+    const isFirst = !seen.has(rowKey(track));
+    seen.add(rowKey(track));
+    return isFirst;
+  });
+}
+
+/** Tells rows apart: by service, video and part. */
+function rowKey(track: Track): string {
+  return `${track.groupKey}:${track.pageNum ?? 1}`;
+}
+
+function SectionHeader({ text }: { text: string }) {
+  return (
+    <Typography variant="subtitle2" component="h2" sx={{ px: 1, pt: 1.5, pb: 0.5 }}>
+      {text}
+    </Typography>
+  );
+}
+
+function ListEnd() {
+  const t = useTexts();
+  const end = useWatch(searchProvider, (state) =>
+    state.isLoading ? 'loading' : hasMoreOnlineResults(state) ? 'more' : 'all',
+  );
+  return (
+    <Box sx={{ height: 64, display: 'grid', placeContent: 'center', color: 'outline' }}>
+      {end === 'loading' && <CircularProgress size={24} />}
+      {end === 'all' && <Typography variant="caption">{t.searchPage.allLoaded}</Typography>}
+    </Box>
+  );
+}
