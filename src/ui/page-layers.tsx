@@ -1,5 +1,5 @@
 import { Box, CircularProgress, Slide } from '@mui/material';
-import { type ReactNode, Suspense } from 'react';
+import { type ReactNode, Suspense, useLayoutEffect } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { useTexts } from '../i18n/use-texts';
@@ -25,12 +25,22 @@ export function FullScreenLayers({ pages }: { pages: readonly PageEntry[] }) {
       {pages.map((page) => (
         <Slide key={page.key} direction="up" timeout={300}>
           <Box sx={{ position: 'absolute', inset: 0, zIndex: 'appBar', bgcolor: 'background.default' }}>
+            <FocusReturn />
             <PageView page={page} />
           </Box>
         </Slide>
       ))}
     </TransitionGroup>
   );
+}
+
+/** Once the page has gone, those who work by keyboard are where they were before. */
+function FocusReturn() {
+  useLayoutEffect(() => {
+    const focused = document.querySelector<HTMLElement>(':focus-visible');
+    return () => focused?.focus({ preventScroll: true });
+  }, []);
+  return null;
 }
 
 interface LayerProps {
