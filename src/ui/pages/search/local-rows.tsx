@@ -17,7 +17,13 @@ import { TrackThumbnail } from '../../widgets/track-thumbnail';
 import { RowButtons } from './row-buttons';
 
 /** A video or song of the library, with all of its parts that are there. */
-export const LocalGroupRow = memo(({ group, actions }: { group: TrackGroup; actions: TrackActionCoordinator }) => {
+export const LocalGroupRow = memo(function LocalGroupRow({
+  group,
+  actions,
+}: {
+  group: TrackGroup;
+  actions: TrackActionCoordinator;
+}) {
   const t = useTexts();
   const { firstTrack, hasMultipleParts, partCount, tracks } = group;
   const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
@@ -50,7 +56,13 @@ export const LocalGroupRow = memo(({ group, actions }: { group: TrackGroup; acti
   );
 });
 
-export const LocalPartRow = memo(({ track, actions }: { track: Track; actions: TrackActionCoordinator }) => {
+export const LocalPartRow = memo(function LocalPartRow({
+  track,
+  actions,
+}: {
+  track: Track;
+  actions: TrackActionCoordinator;
+}) {
   const t = useTexts();
   const isPlaying = useIsPlaying((current) => isSamePart(current, track));
   const { selection, select } = useRowSelection(searchSelectionProvider, [track]);

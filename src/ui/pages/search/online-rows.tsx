@@ -22,7 +22,13 @@ import type { ResultActions } from './result-actions';
 import { RowButtons } from './row-buttons';
 
 /** What a service has found. A press plays it. */
-export const OnlineResultRow = memo(({ track, actions }: { track: Track; actions: ResultActions }) => {
+export const OnlineResultRow = memo(function OnlineResultRow({
+  track,
+  actions,
+}: {
+  track: Track;
+  actions: ResultActions;
+}) {
   const t = useTexts();
   const partCount = useWatch(videoPartsProvider, ({ parts }) => parts.get(track.sourceId)?.length ?? 0);
   const hasParts = partCount > 1;
@@ -85,7 +91,7 @@ interface VideoPartRowProps {
 }
 
 /** One part of a found video. It can't be selected. */
-export const VideoPartRow = memo(({ video, part, actions }: VideoPartRowProps) => {
+export const VideoPartRow = memo(function VideoPartRow({ video, part, actions }: VideoPartRowProps) {
   const t = useTexts();
   const isPlaying = useIsPlaying((current) => isSamePart(current, { sourceId: video.sourceId, pageNum: part.page }));
   const menu = {

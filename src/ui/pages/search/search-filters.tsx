@@ -29,10 +29,10 @@ export function SearchFilters() {
           flex: 1,
           display: 'flex',
           gap: 1,
-          pr: 2,
+          pr: 3,
           overflowX: 'auto',
           scrollbarWidth: 'none',
-          maskImage: 'linear-gradient(to right, #000 calc(100% - 16px), transparent)',
+          maskImage: 'linear-gradient(to right, #000 calc(100% - 24px), transparent)',
         }}
       >
         {sources.map(([source, name]) => (

@@ -117,6 +117,12 @@ function SearchSelectionBar({ trackActions }: { trackActions: TrackActionCoordin
     ...state.localResults,
     ...mixedOnlineTracks(state).filter((track) => track !== null),
   ]);
-  const height = useHasWideHeader() ? 72 : 112;
-  return <SelectionModeAppBar provider={searchSelectionProvider} {...{ allTracks, trackActions, height }} />;
+  return (
+    <SelectionModeAppBar
+      provider={searchSelectionProvider}
+      allTracks={allTracks}
+      trackActions={trackActions}
+      height={useHasWideHeader() ? 72 : 112}
+    />
+  );
 }
