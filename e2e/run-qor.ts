@@ -21,10 +21,19 @@ export function removeFolder(folder: string): Promise<void> {
   return rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 }
 
+export interface Surroundings {
+  readonly program?: string;
+  readonly environment?: Readonly<Record<string, string>>;
+}
+
 /** Starts the built host as `npm start` does. */
-export function runQor(folder: string, parameters: readonly string[] = [], path = process.env.PATH): RunningQor {
-  const host = spawn(process.execPath, ['dist/host/main.js', '--data', folder, ...parameters], {
-    env: { ...process.env, PATH: path },
+export function runQor(
+  folder: string,
+  parameters: readonly string[] = [],
+  { program = 'dist/host/main.js', environment }: Surroundings = {},
+): RunningQor {
+  const host = spawn(process.execPath, [program, '--data', folder, ...parameters], {
+    env: { ...process.env, ...environment },
   });
   let output = '';
   for (const stream of [host.stdout, host.stderr]) {

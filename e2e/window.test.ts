@@ -31,7 +31,7 @@ afterEach(async () => {
 });
 
 function start(parameters: readonly string[] = []): RunningQor {
-  const qor = runQor(folder, parameters, path);
+  const qor = runQor(folder, parameters, { environment: { PATH: path } });
   running.push(qor);
   return qor;
 }

@@ -51,6 +51,11 @@ export function ensureBuild() {
   writeFileSync(join(projectFolder, BUILD_STAMP), wanted);
 }
 
+/** Builds a program that only people who work on QOR run, as dist/FOLDER/ENTRY.js. */
+export function buildTool(entry, folder) {
+  runPackage('vite', ['build', '--ssr', entry, '--outDir', `dist/${folder}`, '--logLevel', 'warn']);
+}
+
 /** Runs a program of an installed package; ends this process when it fails. */
 export function runPackage(name, parameters, environment = {}) {
   const folder = join(projectFolder, 'node_modules', ...name.split('/'));

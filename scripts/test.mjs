@@ -1,7 +1,7 @@
 // npm test: prepares what is missing and runs every check.
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { ensureBuild, ensurePackages, projectFolder, runPackage } from './setup.mjs';
+import { buildTool, ensureBuild, ensurePackages, projectFolder, runPackage } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
 const REPORT = 'dist/test-report.json';
@@ -13,6 +13,7 @@ runPackage('@biomejs/biome', ['check', '--error-on-warnings']);
 console.log('Types');
 runPackage('typescript', []);
 ensureBuild();
+buildTool('e2e/host.ts', 'e2e');
 runPackage('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`]);
 
 const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(

@@ -11,8 +11,10 @@ export interface StandInControl {
   qr: 'auto' | QrState;
   /** HTTP status with which every request for a path fails, such as {"/x/web-interface/nav": 503}. */
   fail: Record<string, number>;
+  /** Nothing answers, as if there were no network. */
+  isOffline: boolean;
 }
 
 export function defaultControl(): StandInControl {
-  return { live: {}, qr: 'auto', fail: {} };
+  return { live: {}, qr: 'auto', fail: {}, isOffline: false };
 }

@@ -28,7 +28,7 @@ async function demonstrate(): Promise<void> {
     pageFolder: fileURLToPath(built('../page')),
     jobThreadFile: built('../host/job-thread.js'),
     rewriteUrl: standIn.rewriteUrl,
-    lookUpHost: async () => ['127.0.0.1'],
+    lookUpHost: standIn.lookUpHost,
   });
   await standIn.close();
 }

@@ -4,6 +4,7 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { bilibiliRoutes } from './bilibili';
 import { defaultControl, type StandInControl } from './control';
+import { type Internet, internetAt } from './internet';
 import { lyricsRoutes } from './lyrics';
 import { neteaseRoutes } from './netease';
 import { pictureRoutes } from './pictures';
@@ -20,13 +21,13 @@ const routes: readonly Route[] = [
   ...pictureRoutes,
 ];
 
-export interface StandIn {
+const CONTROL_PATH = '/_control';
+
+export interface StandIn extends Internet {
   readonly url: string;
   readonly control: StandInControl;
   /** Everything that was asked, the oldest first. */
   readonly requests: readonly StandInRequest[];
-  /** Where the stand-in answers for an address of the internet. Addresses of this machine stay as they are. */
-  rewriteUrl(url: string): string;
   close(): Promise<void>;
 }
 
@@ -35,6 +36,10 @@ export async function startStandIn(): Promise<StandIn> {
   const control = defaultControl();
   const requests: StandInRequest[] = [];
   const server = createServer(async (incoming, outgoing) => {
+    if (control.isOffline && incoming.url !== CONTROL_PATH) {
+      outgoing.destroy();
+      return;
+    }
     try {
       await send(outgoing, await answer(incoming, control, requests), incoming.method === 'HEAD');
     } catch (error) {
@@ -52,19 +57,13 @@ export async function startStandIn(): Promise<StandIn> {
     url,
     control,
     requests,
-    rewriteUrl: (address) => rewriteUrl(address, url),
+    ...internetAt(url),
     close: () =>
       new Promise((resolve) => {
         server.close(() => resolve());
         server.closeAllConnections();
       }),
   };
-}
-
-function rewriteUrl(address: string, standInUrl: string): string {
-  const { protocol, hostname, host, pathname, search } = new URL(address);
-  const isOfInternet = /^https?:$/.test(protocol) && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
-  return isOfInternet ? `${standInUrl}/${host}${pathname}${search}` : address;
 }
 
 async function answer(
@@ -74,7 +73,7 @@ async function answer(
 ): Promise<StandInResponse> {
   const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://stand-in');
   const body = await readBody(incoming);
-  if (pathname === '/_control') {
+  if (pathname === CONTROL_PATH) {
     Object.assign(control, JSON.parse(body));
     return { body: control };
   }

@@ -1,0 +1,21 @@
+/** What the host's part of QOR is given to take the stand-in for the internet. */
+export interface Internet {
+  /** Where the stand-in answers for an address of the internet. Addresses of this machine stay as they are. */
+  rewriteUrl(url: string): string;
+  /** Fails while the stand-in is offline. */
+  lookUpHost(): Promise<string[]>;
+}
+
+export function internetAt(standInUrl: string): Internet {
+  return {
+    rewriteUrl(url) {
+      const { protocol, hostname, host, pathname, search } = new URL(url);
+      const isOfInternet = /^https?:$/.test(protocol) && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
+      return isOfInternet ? `${standInUrl}/${host}${pathname}${search}` : url;
+    },
+    async lookUpHost() {
+      await fetch(`${standInUrl}/_requests`, { method: 'HEAD' });
+      return ['127.0.0.1'];
+    },
+  };
+}
