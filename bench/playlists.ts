@@ -1,0 +1,60 @@
+import { chromium } from 'playwright-core';
+import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/run-qor';
+import { findBrowser } from '../host/find-browser';
+import { openTestPlatform } from '../host/test-platform';
+import { runDatabaseMigration } from '../src/data/database/migration';
+import { openQorDatabase } from '../src/data/database/open-database';
+import { Track } from '../src/data/models/track';
+import { PlaylistService } from '../src/services/library/playlist-service';
+import { median, type Print } from './timing';
+
+const SIZES = [100, 10_000];
+const ROUNDS = 9;
+
+/** How long a playlist takes from the press on its card until its first rows show, in a real browser. */
+export async function benchPlaylists(print: Print): Promise<void> {
+  const folder = await temporaryFolder();
+  await fill(folder);
+  const qor = runQor(folder, ['--no-window']);
+  const browser = await chromium.launch({ executablePath: findBrowser() ?? '' });
+  const page = await browser.newPage({ locale: 'en' });
+  await page.goto(await printedAddress(qor));
+
+  for (const size of SIZES) {
+    const times: number[] = [];
+    for (let round = 0; round < ROUNDS; round += 1) {
+      // A page that has shown the playlist would still know it.
+      await page.reload();
+      await page.getByRole('navigation').getByText('Library').click();
+      const card = page.getByRole('button', { name: new RegExp(`^Of ${size}\\b`) });
+      times.push(await card.evaluate(openAndWait));
+    }
+    print(`open a playlist of ${size} tracks: ${median(times).toFixed(0)} ms`);
+  }
+  await browser.close();
+  qor.process.kill('SIGTERM');
+  await qor.ended;
+  await removeFolder(folder);
+}
+
+async function fill(folder: string): Promise<void> {
+  const { platform, close } = await openTestPlatform({ folder });
+  const db = await openQorDatabase(platform);
+  await runDatabaseMigration(db);
+  const playlists = new PlaylistService(db, platform);
+  for (const size of SIZES) {
+    const { id } = await playlists.createPlaylist(`Of ${size}`);
+    const newTrack = (_: unknown, index: number) =>
+      new Track({ sourceType: 'youtube', sourceId: `${size}-${index}`, title: `Song ${index}`, durationMs: 200_000 });
+    await playlists.addTracksToPlaylist(id, Array.from({ length: size }, newTrack));
+  }
+  await close();
+}
+
+/** Runs in the page. */
+async function openAndWait(card: Element): Promise<number> {
+  const start = performance.now();
+  (card as HTMLElement).click();
+  while (!document.querySelector('[data-row-focus]')) await new Promise(requestAnimationFrame);
+  return performance.now() - start;
+}
