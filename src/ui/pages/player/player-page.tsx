@@ -109,8 +109,8 @@ function TrackInfo() {
 function Progress() {
   const seeking = useSeeking();
   return (
-    <Box>
-      <SeekBar seeking={seeking} sx={{ '--rail': '4px', '--thumb': '12px', height: 40 }} />
+    <Box sx={{ '--rail': '4px', '--thumb': '12px', '--reach': '40px' }}>
+      <SeekBar seeking={seeking} />
       <Box sx={{ mt: -0.5, display: 'flex', justifyContent: 'space-between' }}>
         <Time>{seeking.positionMs}</Time>
         <Time>{seeking.durationMs}</Time>

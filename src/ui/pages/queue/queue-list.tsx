@@ -126,10 +126,11 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
 
 /** Turns while the Mix is asked for more. */
 function MixFooter() {
+  const t = useTexts();
   const isLoading = useWatch(queueStateProvider, ({ isLoadingMoreMix }) => isLoadingMoreMix);
   return (
     <Box sx={{ height: 48, display: 'grid', placeContent: 'center' }}>
-      {isLoading && <CircularProgress size={20} thickness={4} />}
+      {isLoading && <CircularProgress aria-label={t.general.loading} size={20} thickness={4} />}
     </Box>
   );
 }

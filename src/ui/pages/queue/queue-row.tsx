@@ -1,7 +1,6 @@
 import { useDraggable } from '@dnd-kit/core';
 import CloseIcon from '@mui/icons-material/Close';
 import { ButtonBase, IconButton } from '@mui/material';
-import type { SystemStyleObject, Theme } from '@mui/system';
 import { memo } from 'react';
 import { formatDuration } from '../../../core/formatting/duration';
 import type { Track } from '../../../data/models/track';
@@ -14,7 +13,7 @@ import { TrackThumbnail } from '../../widgets/track-thumbnail';
 import { ROW_HEIGHT } from './row-scrolling';
 
 /** For the element around the rows: while a long list scrolls, they can't afford styles of their own. */
-export const queueRowStyles: SystemStyleObject<Theme> = {
+export const queueRowStyles = {
   '& .queue-row': {
     position: 'relative',
     height: ROW_HEIGHT,
@@ -52,7 +51,7 @@ export const queueRowStyles: SystemStyleObject<Theme> = {
   },
   '& .queue-row[data-drop=above]::after': { top: -1 },
   '& .queue-row[data-drop=below]::after': { bottom: -1 },
-};
+} as const;
 
 export interface QueueRowProps {
   readonly track: Track;

@@ -26,10 +26,14 @@ export function ImmersivePlayerScaffold({ backdrop, actions, children }: Immersi
   const collapse = () => (isOpenedAbove ? navigation.back() : navigation.begin(START_PATH));
   useEscapeLeaves(collapse);
   return (
-    <Box sx={{ position: 'relative', height: 1, display: 'flex', flexDirection: 'column', overflow: 'hidden' }}>
+    <Box
+      role="dialog"
+      aria-modal
+      aria-label={t.trackDetail.nowPlaying}
+      sx={{ position: 'relative', height: 1, display: 'flex', flexDirection: 'column', overflow: 'hidden' }}
+    >
       {backdrop}
       <Box
-        component="header"
         sx={({ palette }) => ({
           position: 'relative',
           height: BAR_HEIGHT,
@@ -45,7 +49,6 @@ export function ImmersivePlayerScaffold({ backdrop, actions, children }: Immersi
         {actions}
       </Box>
       <Box
-        component="main"
         sx={({ palette }) => ({ position: 'relative', flex: 1, minHeight: 0, bgcolor: alpha(palette.surface, 0.6) })}
       >
         {children}

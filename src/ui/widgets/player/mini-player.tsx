@@ -72,7 +72,7 @@ function PlayingTrack() {
   if (!track) return null;
   return (
     <ButtonBase
-      aria-label={t.player.openPlayer}
+      aria-label={`${t.player.openPlayer}: ${track.title} ${track.artist ?? ''}`}
       onClick={() => navigation.open('/player')}
       sx={{
         position: 'static',
@@ -122,20 +122,20 @@ function Times() {
 
 /** A thin line that grows under the mouse. */
 function SeekStrip() {
-  const grown = { '--rail': '6px', '--thumb': '12px', height: 18 };
+  const grown = { '--rail': '6px', '--thumb': '12px', '--reach': '18px' };
   return (
-    <SeekBar
-      seeking={useSeeking()}
+    <Box
       sx={{
         '--rail': '2px',
         '--thumb': '0px',
+        '--reach': '2px',
         position: 'absolute',
         inset: '0 0 auto',
-        height: 2,
-        alignItems: 'start',
         '@media (hover: hover)': { '.player-bar:hover &': grown },
-        '&:focus-visible, &[data-choosing]': grown,
+        '&:has(:focus-visible, [data-choosing])': grown,
       }}
-    />
+    >
+      <SeekBar seeking={useSeeking()} align="start" />
+    </Box>
   );
 }

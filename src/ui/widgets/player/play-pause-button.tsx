@@ -37,7 +37,11 @@ export function PlayerPlayPauseButton({
             color: isDisabled ? 'action.disabled' : 'primary.contrastText',
           }}
         >
-          {isLoading ? <CircularProgress color="inherit" size={32} thickness={4} /> : <Icon sx={{ fontSize: 40 }} />}
+          {isLoading ? (
+            <CircularProgress aria-hidden color="inherit" size={32} thickness={4} />
+          ) : (
+            <Icon sx={{ fontSize: 40 }} />
+          )}
         </ButtonBase>
       </span>
     </Tooltip>
@@ -54,7 +58,7 @@ export function MiniPlayerPlayPauseButton({ isPlaying, isLoading, onPress }: Pla
         {...(!isLoading && { onClick: onPress })}
         sx={{ width: 40, height: 40, p: 0, color: 'text.primary' }}
       >
-        {isLoading ? <CircularProgress size={20} thickness={4} /> : <Icon sx={{ fontSize: 28 }} />}
+        {isLoading ? <CircularProgress aria-hidden size={20} thickness={4} /> : <Icon sx={{ fontSize: 28 }} />}
       </IconButton>
     </Tooltip>
   );

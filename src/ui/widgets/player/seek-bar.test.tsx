@@ -30,7 +30,7 @@ let player: Player;
 let seeks: { readonly fraction: number; readonly arrive: () => void }[];
 
 function Bar() {
-  return <SeekBar seeking={useSeeking()} sx={{}} />;
+  return <SeekBar seeking={useSeeking()} />;
 }
 
 beforeEach(() => {

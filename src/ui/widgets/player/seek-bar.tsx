@@ -1,5 +1,4 @@
 import { Box } from '@mui/material';
-import type { SystemStyleObject } from '@mui/system';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
@@ -10,12 +9,15 @@ const KEY_STEP_MS = 5000;
 
 export interface SeekBarProps {
   readonly seeking: Seeking;
-  /** Sets `--rail` and `--thumb`, the sizes of the two, and the height in which the bar can be taken. */
-  readonly sx: SystemStyleObject;
+  /** Where the line lies in the height in which the bar can be taken. */
+  readonly align?: 'start' | 'center';
 }
 
-/** Shows how far playback is, and moves it: by pointer to any place, by arrow keys in steps of five seconds. */
-export function SeekBar({ seeking, sx }: SeekBarProps) {
+/**
+ * Shows how far playback is, and moves it: by pointer to any place, by arrow keys in steps of five seconds. The
+ * element around it sets its sizes: `--rail` and `--thumb`, and `--reach`, the height in which it can be taken.
+ */
+export function SeekBar({ seeking, align = 'center' }: SeekBarProps) {
   const t = useTexts();
   const { durationMs, positionMs, fraction, isChoosing, choose, seek, cancel } = seeking;
   const isKnown = durationMs > 0;
@@ -64,18 +66,16 @@ export function SeekBar({ seeking, sx }: SeekBarProps) {
       data-choosing={isChoosing || undefined}
       {...keyHandlers}
       {...pointerHandlers}
-      sx={[
-        {
-          position: 'relative',
-          display: 'flex',
-          alignItems: 'center',
-          cursor: isKnown ? 'pointer' : 'default',
-          touchAction: 'none',
-          '&:focus-visible': { outline: 'none' },
-          '&:focus-visible .thumb': { outline: '2px solid', outlineColor: 'primary.main', outlineOffset: 2 },
-        },
-        sx,
-      ]}
+      sx={{
+        position: 'relative',
+        height: 'var(--reach)',
+        display: 'flex',
+        alignItems: align,
+        cursor: isKnown ? 'pointer' : 'default',
+        touchAction: 'none',
+        '&:focus-visible': { outline: 'none' },
+        '&:focus-visible .thumb': { outline: '2px solid', outlineColor: 'primary.main', outlineOffset: 2 },
+      }}
     >
       <Box
         sx={{
