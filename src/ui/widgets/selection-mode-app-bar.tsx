@@ -1,7 +1,7 @@
 import CloseIcon from '@mui/icons-material/Close';
 import DeselectIcon from '@mui/icons-material/Deselect';
 import SelectAllIcon from '@mui/icons-material/SelectAll';
-import { Box, IconButton, Tooltip, Typography } from '@mui/material';
+import { Box, Typography } from '@mui/material';
 import type { Track } from '../../data/models/track';
 import { useTexts } from '../../i18n/use-texts';
 import { type SelectionProvider, selectionOf } from '../../providers/ui/selection';
@@ -11,6 +11,7 @@ import { isTrackAction, multiTrackMenu } from '../handlers/track-actions';
 import { useBackCloses, useEscapeLeaves } from '../navigation/overlays';
 import { ActionMenuButton, type MenuAction } from './action-menu';
 import { PageHeader } from './page-header';
+import { ToolButton } from './tool-button';
 
 export interface SelectionModeAppBarProps extends SelectionActionsProps {
   /** The heights of the header that it replaces, so that the rows below stay where they are. */
@@ -43,13 +44,7 @@ export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppB
   return (
     <PageHeader
       isRaised
-      leading={
-        <Tooltip title={t.selectionMode.exitMode}>
-          <IconButton aria-label={t.selectionMode.exitMode} onClick={exit}>
-            <CloseIcon />
-          </IconButton>
-        </Tooltip>
-      }
+      leading={<ToolButton label={t.selectionMode.exitMode} Icon={CloseIcon} onClick={exit} />}
       title={height < 112 && <Box sx={{ height, display: 'flex', alignItems: 'center' }}>{title}</Box>}
       actions={<SelectionActions {...props} />}
     >
@@ -70,7 +65,6 @@ export function SelectionActions({
   const state = useWatch(provider);
   const selection = useContainer().read(provider.notifier);
   const areAllSelected = selectionOf(state, allTracks) === 'all';
-  const label = areAllSelected ? t.selectionMode.deselectAll : t.selectionMode.selectAll;
   const run = async (id: string) => {
     const tracks = [...state.selected.values()];
     if (isTrackAction(id) && id !== 'play') {
@@ -82,14 +76,11 @@ export function SelectionActions({
   };
   return (
     <>
-      <Tooltip title={label}>
-        <IconButton
-          aria-label={label}
-          onClick={() => (areAllSelected ? selection.deselectAll() : selection.selectAll(allTracks))}
-        >
-          {areAllSelected ? <DeselectIcon /> : <SelectAllIcon />}
-        </IconButton>
-      </Tooltip>
+      <ToolButton
+        label={areAllSelected ? t.selectionMode.deselectAll : t.selectionMode.selectAll}
+        Icon={areAllSelected ? DeselectIcon : SelectAllIcon}
+        onClick={() => (areAllSelected ? selection.deselectAll() : selection.selectAll(allTracks))}
+      />
       <ActionMenuButton
         isDisabled={state.selected.size === 0}
         actions={() => [

@@ -1,28 +1,38 @@
 import CloseIcon from '@mui/icons-material/Close';
 import SearchIcon from '@mui/icons-material/Search';
-import { Box, IconButton, InputBase, Tooltip } from '@mui/material';
-import type { Ref } from 'react';
+import { Box, InputBase } from '@mui/material';
+import { type Ref, useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
+import { searchProvider } from '../../../providers/search/search';
+import { useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { rowFocus } from '../../widgets/row-focus';
+import { ToolButton } from '../../widgets/tool-button';
 
 export interface SearchFieldProps {
-  readonly text: string;
-  readonly onChange: (text: string) => void;
-  readonly onSubmit: () => void;
+  readonly onSubmit: (text: string) => void;
   readonly onClear: () => void;
   readonly inputRef: Ref<HTMLInputElement>;
 }
 
-export function SearchField({ text, onChange, onSubmit, onClear, inputRef }: SearchFieldProps) {
+/** Shows what was searched for until something else is typed. */
+export function SearchField({ onSubmit, onClear, inputRef }: SearchFieldProps) {
   const t = useTexts();
+  const query = useWatch(searchProvider, (state) => state.query);
+  const [typed, setTyped] = useState({ query, text: query });
+  // Each search replaces what was typed before it.
+  const text = typed.query === query ? typed.text : query;
+  const clear = () => {
+    setTyped({ query: '', text: '' });
+    onClear();
+  };
   return (
     <Box
       component="form"
       role="search"
       onSubmit={(event) => {
         event.preventDefault();
-        onSubmit();
+        onSubmit(text);
       }}
       sx={{
         display: 'flex',
@@ -39,7 +49,7 @@ export function SearchField({ text, onChange, onSubmit, onClear, inputRef }: Sea
       <InputBase
         fullWidth
         value={text}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={(event) => setTyped({ query, text: event.target.value })}
         placeholder={t.searchPage.hint}
         inputRef={inputRef}
         slotProps={{
@@ -53,13 +63,7 @@ export function SearchField({ text, onChange, onSubmit, onClear, inputRef }: Sea
         }}
         sx={{ '& input:focus-visible': { outline: 'none' } }}
       />
-      {text !== '' && (
-        <Tooltip title={t.general.clear}>
-          <IconButton aria-label={t.general.clear} onClick={onClear}>
-            <CloseIcon />
-          </IconButton>
-        </Tooltip>
-      )}
+      {text !== '' && <ToolButton label={t.general.clear} Icon={CloseIcon} onClick={clear} />}
     </Box>
   );
 }

@@ -1,13 +1,14 @@
 import CloseIcon from '@mui/icons-material/Close';
 import HistoryIcon from '@mui/icons-material/History';
 import SearchIcon from '@mui/icons-material/Search';
-import { Box, Button, ButtonBase, IconButton, Tooltip, Typography } from '@mui/material';
+import { Box, Button, ButtonBase, Typography } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { ErrorDisplay } from '../../widgets/error-display';
 import { rowFocus } from '../../widgets/row-focus';
+import { ToolButton } from '../../widgets/tool-button';
 
 /** What was searched for lately, to search for it again. */
 export function SearchHistoryView({ onSearch }: { onSearch: (query: string) => void }) {
@@ -52,11 +53,12 @@ export function SearchHistoryView({ onSearch }: { onSearch: (query: string) => v
             <HistoryIcon fontSize="small" sx={{ color: 'text.secondary' }} />
             <Typography noWrap>{query}</Typography>
           </ButtonBase>
-          <Tooltip title={t.general.delete}>
-            <IconButton aria-label={`${t.general.delete}: ${query}`} onClick={() => void notifier.deleteItem(id)}>
-              <CloseIcon fontSize="small" />
-            </IconButton>
-          </Tooltip>
+          <ToolButton
+            label={t.general.delete}
+            Icon={CloseIcon}
+            iconSize={20}
+            onClick={() => void notifier.deleteItem(id)}
+          />
         </Box>
       ))}
     </Box>

@@ -1,5 +1,5 @@
 import { Box } from '@mui/material';
-import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef } from 'react';
 import { searchProvider } from '../../../providers/search/search';
 import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
 import { mixedOnlineTracks } from '../../../providers/search/search-state';
@@ -32,7 +32,6 @@ export function SearchPage() {
     [container, trackActions],
   );
 
-  const [text, setText] = useState(query);
   const field = useRef<HTMLInputElement>(null);
   const body = useRef<HTMLDivElement>(null);
   useEffect(() => {
@@ -42,7 +41,6 @@ export function SearchPage() {
 
   const submit = async (wanted: string) => {
     if (wanted.trim() === '') return;
-    setText(wanted);
     // From there the arrow keys lead to the results.
     body.current?.focus();
     container.read(videoPartsProvider.notifier).reset();
@@ -50,7 +48,6 @@ export function SearchPage() {
     await container.read(searchHistoryManagerProvider.notifier).loadHistory();
   };
   const clear = () => {
-    setText('');
     search.clear();
     field.current?.focus();
   };
@@ -60,17 +57,7 @@ export function SearchPage() {
       {isSelecting ? (
         <SearchSelectionBar trackActions={trackActions} />
       ) : (
-        <SearchHeader
-          field={
-            <SearchField
-              text={text}
-              onChange={setText}
-              onSubmit={() => void submit(text)}
-              onClear={clear}
-              inputRef={field}
-            />
-          }
-        />
+        <SearchHeader field={<SearchField onSubmit={(text) => void submit(text)} onClear={clear} inputRef={field} />} />
       )}
       <Box
         ref={body}
