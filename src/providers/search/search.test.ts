@@ -89,7 +89,7 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
   };
 }
 
-it('shows each service as it answers, in places that stay', async () => {
+it('shows each service as it answers, in places that stay, but keeps none for one that failed before', async () => {
   const { search, settled, answer, fail, rows, local } = await openSearch();
   void search.search('song');
   await settled();
@@ -104,6 +104,10 @@ it('shows each service as it answers, in places that stay', async () => {
   await fail('youtube');
   expect(rows()).toBe('n1 b1 n2 b2 b3');
   expect(search.state).toMatchObject({ isLoading: false, error: 'youtube: Unknown error' });
+
+  void search.search('song');
+  await answer('netease', 'n1 n2');
+  expect(rows()).toBe('n1 _ n2 _');
 });
 
 it('drops what an older search still finds', async () => {

@@ -25,6 +25,8 @@ export const searchProvider = notifierProvider('search', () => new SearchNotifie
 /** Runs searches. The newest wish wins: what an older one still brings is dropped. */
 export class SearchNotifier extends Notifier<SearchState> {
   #generation = 0;
+  /** Services that failed the last time. No places are kept for them: one that can't be reached fails late. */
+  readonly #failedSources = new Set<SourceId>();
 
   build(): SearchState {
     this.ref.watch(searchServiceProvider);
@@ -173,7 +175,8 @@ export class SearchNotifier extends Notifier<SearchState> {
     // The library's tracks stand above the others, so these wait for them.
     const showArrived = () => {
       if (!showsProgress || !localResults || !arrived || !isCurrent()) return;
-      this.state = { ...this.state, localResults, onlineResults: arrived.results, awaitedSources: arrived.awaited };
+      const awaitedSources = arrived.awaited.filter((sourceId) => !this.#failedSources.has(sourceId));
+      this.state = { ...this.state, localResults, onlineResults: arrived.results, awaitedSources };
     };
     const searchLibrary = async () => {
       const tracks = await this.#service.searchLocal(query);
@@ -185,6 +188,10 @@ export class SearchNotifier extends Notifier<SearchState> {
       searchLibrary(),
       this.#service.searchOnline(query, searchOrder, sources, (results, awaited) => {
         arrived = { results, awaited };
+        for (const sourceId of sources) {
+          if (results.has(sourceId)) this.#failedSources.delete(sourceId);
+          else if (!awaited.includes(sourceId)) this.#failedSources.add(sourceId);
+        }
         showArrived();
       }),
     ]);
