@@ -1,5 +1,4 @@
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { expect, test } from 'vitest';
 import { findBrowser } from '../host/find-browser';
 import { type StandIn, startStandIn } from '../stand-in/server';
 import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
@@ -21,7 +20,11 @@ export class Qor {
   }
 
   static async prepare(): Promise<Qor> {
-    const browser = chromium.launch({ executablePath: findBrowser() ?? '' });
+    const browser = chromium.launch({
+      executablePath: findBrowser() ?? '',
+      // As in QOR's own window.
+      args: ['--autoplay-policy=no-user-gesture-required'],
+    });
     return new Qor(await startStandIn(), await temporaryFolder(), await browser);
   }
 
@@ -57,17 +60,3 @@ export class Qor {
     await removeFolder(this.folder);
   }
 }
-
-/** A journey gets a QOR of its own, whose library is empty. */
-export const it = test.extend<{ qor: Qor }>({
-  // biome-ignore lint/correctness/noEmptyPattern: vitest reads there which fixtures this one needs
-  qor: async ({}, use) => {
-    const qor = await Qor.prepare();
-    try {
-      await use(qor);
-      expect(qor.uncaughtErrors).toEqual([]);
-    } finally {
-      await qor.dispose();
-    }
-  },
-});
