@@ -9,7 +9,11 @@ export default defineConfig({
     emptyOutDir: true,
     target: 'node20',
     rollupOptions: {
-      input: { main: 'host/main.ts', 'job-thread': 'host/jobs/job-thread.ts' },
+      input: {
+        main: 'host/main.ts',
+        'job-thread': 'host/jobs/job-thread.ts',
+        'audio-process': 'host/audio-engine/engine-process.ts',
+      },
       output: { entryFileNames: '[name].js' },
     },
   },

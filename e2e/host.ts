@@ -8,5 +8,6 @@ const built = (path: string) => new URL(path, import.meta.url);
 await runHost(parseOptions(process.argv.slice(2)), {
   pageFolder: fileURLToPath(built('../page')),
   jobThreadFile: built('../host/job-thread.js'),
+  audioProcessFile: built('../host/audio-process.js'),
   ...internetAt(process.env.QOR_STAND_IN ?? ''),
 });

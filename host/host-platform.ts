@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders } from '../src/platform/files';
 import type { HostPlatform } from '../src/platform/platform';
-import { HostAudioEngines } from './audio-engine/host-audio-engines';
+import { type AudioEngineOptions, HostAudioEngines } from './audio-engine/host-audio-engines';
 import { HostDatabases } from './database';
 import { HostFiles } from './files';
 import { FolderAccess } from './folder-access';
@@ -24,8 +24,8 @@ const IMAGES_MAXIMUM_BYTES = 32 * 1_048_576;
 export interface MachineOptions {
   readonly folders: ApplicationFolders;
   readonly systemName: string;
-  /** The built file that loads libmpv; null when the page plays. */
-  readonly audioEngineFile: URL | null;
+  /** Null when the page plays. */
+  readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'output'> | null;
   readonly version: string;
   /** Loads the key that encrypts the secrets. */
   readonly loadSecretKey: () => Promise<Buffer>;
@@ -66,10 +66,11 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, systemName, audioEngineFile, version, lookUpHost, onActivate, jobThreadFile } = this.#options;
+    const { folders, systemName, audioEngine, version, lookUpHost, onActivate, jobThreadFile, rewriteUrl } =
+      this.#options;
     return new LentPlatform({
       systemName,
-      audioEngines: audioEngineFile && new HostAudioEngines(audioEngineFile, this.#access),
+      audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, access: this.#access, rewriteUrl }),
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
       http: new HostHttp(this.#outgoing),

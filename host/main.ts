@@ -9,7 +9,11 @@ try {
   if (options.asksHelp) {
     console.log(HELP);
   } else {
-    await runHost(options, { pageFolder: fileURLToPath(built('../page')), jobThreadFile: built('./job-thread.js') });
+    await runHost(options, {
+      pageFolder: fileURLToPath(built('../page')),
+      jobThreadFile: built('./job-thread.js'),
+      audioProcessFile: built('./audio-process.js'),
+    });
   }
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

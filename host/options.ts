@@ -8,6 +8,7 @@ export const HELP = `QOR, a music player for Bilibili, YouTube and NetEase Cloud
 
   --data DIR    keep everything in DIR
                 (else: ${defaultDataFolder()})
+  --audio=mpv   play through libmpv instead of the browser
   --no-window   open no window, only print the address
   --help        show this text
 `;
@@ -15,6 +16,8 @@ export const HELP = `QOR, a music player for Bilibili, YouTube and NetEase Cloud
 export interface StartOptions {
   readonly dataFolder: string;
   readonly opensWindow: boolean;
+  /** Sound comes from libmpv instead of the page. */
+  readonly usesMpv: boolean;
   readonly asksHelp: boolean;
 }
 
@@ -24,12 +27,15 @@ export function parseOptions(parameters: readonly string[]): StartOptions {
     args: [...parameters],
     options: {
       data: { type: 'string' },
+      audio: { type: 'string', default: 'page' },
       'no-window': { type: 'boolean', default: false },
       help: { type: 'boolean', short: 'h', default: false },
     },
   });
+  if (values.audio !== 'page' && values.audio !== 'mpv') throw new Error('--audio can be "page" or "mpv"');
   return {
     dataFolder: resolve(values.data ?? defaultDataFolder()),
+    usesMpv: values.audio === 'mpv',
     opensWindow: !values['no-window'],
     asksHelp: values.help,
   };

@@ -16,6 +16,7 @@ const RELOADS_WITHIN_MS = 5000;
 export interface Surroundings {
   readonly pageFolder: string;
   readonly jobThreadFile: URL;
+  readonly audioProcessFile: URL;
   readonly rewriteUrl?: RewriteUrl;
   readonly lookUpHost?: LookUpHost;
 }
@@ -37,8 +38,8 @@ export async function runHost(options: StartOptions, surroundings: Surroundings)
   const ending = new Ending();
   const machine = new Machine({
     folders,
-    systemName: 'android',
-    audioEngineFile: null,
+    systemName: options.usesMpv ? process.platform : 'android',
+    audioEngine: options.usesMpv ? { processFile: surroundings.audioProcessFile } : null,
     version,
     jobThreadFile: surroundings.jobThreadFile,
     rewriteUrl: surroundings.rewriteUrl,

@@ -11,7 +11,7 @@ import { ManualClock } from '../src/platform/manual-clock';
 import type { Page } from '../src/platform/page';
 import type { Platform } from '../src/platform/platform';
 import { createFolders } from './folders';
-import { Machine } from './host-platform';
+import { Machine, type MachineOptions } from './host-platform';
 import type { RewriteUrl } from './outgoing';
 
 export interface TestPlatform {
@@ -28,6 +28,7 @@ export interface TestPlatformOptions {
   /** Kept at the end; a temporary one that goes when absent. */
   readonly folder?: string;
   readonly jobThreadFile?: URL;
+  readonly audioEngine?: MachineOptions['audioEngine'];
 }
 
 export interface TestMachine {
@@ -41,8 +42,8 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
   const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'qor-test-')));
   const machine = new Machine({
     folders: createFolders(folder),
-    systemName: 'android',
-    audioEngineFile: null,
+    systemName: options.audioEngine ? process.platform : 'android',
+    audioEngine: options.audioEngine ?? null,
     version: '0.0.0',
     loadSecretKey: async () => Buffer.alloc(32, 7),
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),

@@ -27,6 +27,7 @@ async function demonstrate(): Promise<void> {
   await runHost(options, {
     pageFolder: fileURLToPath(built('../page')),
     jobThreadFile: built('../host/job-thread.js'),
+    audioProcessFile: built('../host/audio-process.js'),
     rewriteUrl: standIn.rewriteUrl,
     lookUpHost: standIn.lookUpHost,
   });

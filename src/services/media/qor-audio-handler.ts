@@ -21,13 +21,7 @@ const SEEK_STEP_MS = 10_000;
 export type MediaControl = 'previous' | 'pause' | 'play' | 'next';
 
 export type MediaAction =
-  | 'seek'
-  | 'seekForward'
-  | 'seekBackward'
-  | 'skipToNext'
-  | 'skipToPrevious'
-  | 'setRepeatMode'
-  | 'setShuffleMode';
+  'seek' | 'seekForward' | 'seekBackward' | 'skipToNext' | 'skipToPrevious' | 'setRepeatMode' | 'setShuffleMode';
 
 export interface MediaItem {
   readonly id: string;
@@ -167,8 +161,7 @@ export class QorAudioHandler {
   holdSeek(direction: 'forward' | 'backward' | null): void {
     this.#seeking?.cancel();
     this.#seeking =
-      direction &&
-      this.#clock.every(1000, () => void (direction === 'forward' ? this.fastForward() : this.rewind()));
+      direction && this.#clock.every(1000, () => void (direction === 'forward' ? this.fastForward() : this.rewind()));
   }
 
   #seekBy(stepMs: number): Promise<void> {

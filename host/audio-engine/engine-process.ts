@@ -1,0 +1,29 @@
+import type { EngineReport, EngineRequest } from './engine-messages';
+import { Libmpv } from './libmpv';
+import { MpvPlayer, startOptions } from './mpv-player';
+
+/** Plays in a process of its own, so that a crash of libmpv ends nothing else. */
+function report(message: EngineReport): void {
+  process.send?.(message);
+}
+
+process.once('disconnect', () => process.kill(process.pid));
+
+try {
+  const [output] = process.argv.slice(2);
+  const mpv = new Libmpv(output ? { ...startOptions, ao: output } : startOptions);
+  const player = new MpvPlayer(mpv, (event) => report({ type: 'event', event }));
+  process.on('message', async ({ id, command, parameters }: EngineRequest) => {
+    try {
+      const run = player[command] as (...parameters: unknown[]) => unknown;
+      await run.apply(player, [...parameters]);
+      report({ type: 'answer', id });
+    } catch (error) {
+      const { name, message, lines } = error as Error & { lines?: readonly string[] };
+      report({ type: 'answer', id, error: { name, message, ...(lines && { lines }) } });
+    }
+  });
+  report({ type: 'started' });
+} catch (error) {
+  report({ type: 'started', error: String(error) });
+}

@@ -1,0 +1,284 @@
+import type { AudioEngineDevice, AudioEngineEvent } from '../../src/platform/audio-engine';
+import type { MediaSource } from '../../src/platform/media';
+import type { Libmpv, MpvEvent } from './libmpv';
+
+/** How often a position is told while it only moves on. */
+const POSITION_PERIOD_MS = 200;
+/** The reasons of a failure may be logged just after it. */
+const LATE_LINES_MS = 50;
+
+const PROTOCOLS = 'udp,rtp,tcp,tls,data,file,http,https,crypto';
+
+/** What must be known before libmpv starts. */
+export const startOptions: Readonly<Record<string, string>> = {
+  config: 'no',
+  idle: 'yes',
+  'keep-open': 'yes',
+  // Else every address that fails is handed to a download program.
+  ytdl: 'no',
+  'load-scripts': 'no',
+  vo: 'null',
+  terminal: 'no',
+};
+
+/** Sound only, large buffers for networks that come and go, and no silence between two tracks. */
+const audioOptions: Readonly<Record<string, string>> = {
+  vid: 'no',
+  sid: 'no',
+  'demuxer-max-bytes': '25165824',
+  'demuxer-max-back-bytes': '8388608',
+  'demuxer-readahead-secs': '7200',
+  cache: 'yes',
+  'cache-secs': '7200',
+  'cache-pause-initial': 'no',
+  'demuxer-donate-buffer': 'no',
+  // Setting one of these options resets the other.
+  'demuxer-lavf-o': `icy=0,protocol_whitelist=[${PROTOCOLS}]`,
+  'stream-lavf-o':
+    'reconnect=1,reconnect_streamed=1,reconnect_on_network_error=1,reconnect_delay_max=2,reconnect_max_retries=3',
+  'network-timeout': '15',
+  'gapless-audio': 'yes',
+};
+
+const OBSERVED = [
+  'pause',
+  'idle-active',
+  'eof-reached',
+  'paused-for-cache',
+  'playlist-pos',
+  'playlist-count',
+  'time-pos',
+  'duration',
+  'demuxer-cache-time',
+  'speed',
+  'volume',
+  'audio-device-list',
+  'audio-device',
+];
+
+interface Opening {
+  readonly entryId: number;
+  resolve(): void;
+  reject(error: Error): void;
+}
+
+/** Turns what libmpv tells of its properties into what a player tells. */
+export class MpvPlayer {
+  readonly #mpv: Libmpv;
+  readonly #tell: (event: AudioEngineEvent) => void;
+  readonly #values = new Map<string, string | null>();
+  /** The headers of each entry of the playlist. */
+  readonly #headers: string[] = [];
+  #isStarting = false;
+  #opening: Opening | null = null;
+  #lines: string[] = [];
+  #positionToldAt = 0;
+
+  constructor(mpv: Libmpv, tell: (event: AudioEngineEvent) => void) {
+    this.#mpv = mpv;
+    this.#tell = tell;
+    for (const [name, value] of Object.entries(audioOptions)) {
+      try {
+        mpv.set(name, value);
+      } catch (error) {
+        // An engine of another version plays all the same.
+        console.warn(String(error));
+      }
+    }
+    for (const name of OBSERVED) mpv.observe(name);
+    mpv.listen((event) => this.#on(event));
+  }
+
+  /** Resolves when the medium is known, paused at its start. */
+  open(source: MediaSource): Promise<void> {
+    this.#opening?.reject(interrupted());
+    this.#mpv.set('pause', 'yes');
+    this.#load(source, 'replace');
+    this.#headers.splice(0, Number.POSITIVE_INFINITY, headersOf(source));
+    const entryId = Number(this.#mpv.get('playlist/0/id'));
+    return new Promise((resolve, reject) => {
+      this.#opening = { entryId, resolve, reject };
+    });
+  }
+
+  append(source: MediaSource): void {
+    this.#load(source, 'append');
+    this.#headers.push(headersOf(source));
+    // An entry that is opened early is asked for with the headers of the one before it.
+    const isSafe = new Set(this.#headers).size === 1;
+    this.#mpv.set('prefetch-playlist', isSafe ? 'yes' : 'no');
+  }
+
+  removeAt(index: number): void {
+    this.#mpv.command('playlist-remove', { index: String(index) });
+    this.#headers.splice(index, 1);
+  }
+
+  play(): void {
+    this.#mpv.set('pause', 'no');
+  }
+
+  pause(): void {
+    this.#mpv.set('pause', 'yes');
+  }
+
+  stop(): void {
+    this.#opening?.reject(interrupted());
+    this.#opening = null;
+    this.#mpv.command('stop');
+    this.#headers.length = 0;
+  }
+
+  seekTo(positionMs: number): void {
+    this.#mpv.command('seek', { target: String(positionMs / 1000), flags: 'absolute' });
+  }
+
+  setSpeed(speed: number): void {
+    this.#mpv.set('speed', String(speed));
+  }
+
+  setVolume(volume: number): void {
+    this.#mpv.set('volume', String(volume));
+  }
+
+  setDevice(name: string): void {
+    this.#mpv.set('audio-device', name);
+  }
+
+  #load(source: MediaSource, flags: 'replace' | 'append'): void {
+    const url = 'path' in source ? source.path : source.url;
+    this.#mpv.command('loadfile', { url, flags, options: { 'http-header-fields': headersOf(source) } });
+  }
+
+  #on(event: MpvEvent): void {
+    switch (event.type) {
+      case 'started':
+        this.#lines = [];
+        this.#setStarting(true);
+        break;
+      case 'loaded':
+        this.#setStarting(false);
+        this.#tellDuration();
+        this.#opening?.resolve();
+        this.#opening = null;
+        break;
+      case 'ended':
+        this.#setStarting(false);
+        if (event.hasFailed) setTimeout(() => this.#fail(event.entryId), LATE_LINES_MS);
+        break;
+      case 'log':
+        if (event.prefix === 'ao' || event.prefix.startsWith('ao/')) {
+          this.#tell({ type: 'outputFailed', message: event.text });
+        }
+        this.#lines.push(event.text);
+        break;
+      case 'property':
+        this.#values.set(event.name, event.value);
+        this.#onProperty(event.name, event.value);
+    }
+  }
+
+  #fail(entryId: number): void {
+    const lines = this.#lines;
+    if (this.#opening?.entryId === entryId) {
+      this.#opening.reject(Object.assign(new Error(lines.join('\n')), { name: 'OpenFailure', lines }));
+      this.#opening = null;
+    } else {
+      this.#tell({ type: 'failed', lines });
+    }
+  }
+
+  #onProperty(name: string, value: string | null): void {
+    switch (name) {
+      case 'pause':
+      case 'idle-active':
+        this.#tellPlaying();
+        break;
+      case 'eof-reached':
+        // The place of the end tells whether it came too early.
+        this.#tellPosition();
+        this.#tellPlaying();
+        this.#tell({ type: 'completed', isCompleted: value === 'yes' });
+        break;
+      case 'paused-for-cache':
+        this.#tellBuffering();
+        break;
+      case 'playlist-pos':
+      case 'playlist-count':
+        this.#tell({
+          type: 'playlist',
+          index: Math.max(0, this.#number('playlist-pos') ?? 0),
+          length: this.#number('playlist-count') ?? 0,
+        });
+        break;
+      case 'time-pos':
+        if (performance.now() - this.#positionToldAt >= POSITION_PERIOD_MS) this.#tellPosition();
+        break;
+      case 'duration':
+        this.#tellDuration();
+        break;
+      case 'demuxer-cache-time':
+        this.#tell({ type: 'buffered', positionMs: milliseconds(value) ?? 0 });
+        break;
+      case 'speed':
+        this.#tell({ type: 'speed', speed: Number(value) });
+        break;
+      case 'volume':
+        this.#tell({ type: 'volume', volume: Number(value) });
+        break;
+      case 'audio-device-list':
+        this.#tell({ type: 'devices', devices: JSON.parse(value ?? '[]') as AudioEngineDevice[] });
+        break;
+      case 'audio-device':
+        this.#tell({ type: 'device', name: value ?? 'auto' });
+    }
+  }
+
+  #setStarting(isStarting: boolean): void {
+    this.#isStarting = isStarting;
+    this.#tellBuffering();
+  }
+
+  #tellBuffering(): void {
+    this.#tell({ type: 'buffering', isBuffering: this.#isStarting || this.#is('paused-for-cache') });
+  }
+
+  #tellPlaying(): void {
+    const isPlaying = !this.#is('pause') && !this.#is('idle-active') && !this.#is('eof-reached');
+    this.#tell({ type: 'playing', isPlaying });
+  }
+
+  #tellPosition(): void {
+    this.#positionToldAt = performance.now();
+    this.#tell({ type: 'position', positionMs: milliseconds(this.#mpv.get('time-pos')) ?? 0 });
+  }
+
+  #tellDuration(): void {
+    this.#tell({ type: 'duration', durationMs: milliseconds(this.#mpv.get('duration')) });
+  }
+
+  #is(name: string): boolean {
+    return this.#values.get(name) === 'yes';
+  }
+
+  #number(name: string): number | null {
+    const value = this.#values.get(name);
+    return value === undefined || value === null ? null : Number(value);
+  }
+}
+
+/** As mpv takes them: separated by commas, which it wants escaped inside. */
+function headersOf(source: MediaSource): string {
+  const headers = 'path' in source ? {} : (source.headers ?? {});
+  return Object.entries(headers)
+    .map(([name, value]) => `${name}: ${value}`.replace(/[\\,]/g, '\\$&'))
+    .join();
+}
+
+function milliseconds(seconds: string | null): number | null {
+  return seconds === null ? null : Math.round(Number(seconds) * 1000);
+}
+
+function interrupted(): Error {
+  return Object.assign(new Error('Another command came before the medium was open'), { name: 'OpenInterrupted' });
+}
