@@ -1,4 +1,6 @@
 import type { SvgIconComponent } from '@mui/icons-material';
+import CheckIcon from '@mui/icons-material/Check';
+import ChevronRightIcon from '@mui/icons-material/ChevronRight';
 import MoreVertIcon from '@mui/icons-material/MoreVert';
 import {
   Box,
@@ -23,7 +25,8 @@ import { useLongPress } from './use-long-press';
 /** One entry of a menu. */
 export interface MenuAction<Id extends string = string> {
   readonly id: Id;
-  readonly icon: SvgIconComponent;
+  /** Without one there is room for the mark of what is selected. */
+  readonly icon?: SvgIconComponent;
   readonly label: string;
   readonly enabled?: boolean;
   readonly destructive?: boolean;
@@ -33,6 +36,8 @@ export interface MenuAction<Id extends string = string> {
   readonly loading?: boolean;
   /** A line parts it from what stands above. */
   readonly startsGroup?: boolean;
+  /** Another menu follows. */
+  readonly opensMenu?: boolean;
 }
 
 export interface ActionMenuProps<Id extends string> {
@@ -129,7 +134,8 @@ interface OpenMenu<Id extends string> extends OpenDialog<Id> {
   readonly actions: readonly MenuAction<Id>[];
 }
 
-function PopupMenu<Id extends string>({
+/** For `dialogs.open`, where no button or region of this file opens it. */
+export function PopupMenu<Id extends string>({
   isOpen,
   close,
   onExited,
@@ -154,20 +160,28 @@ function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id
 
 /** A list, for the menu moves its focus from child to child. */
 function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close: (id: Id) => void): ReactNode[] {
-  return actions.flatMap(({ id, icon: Icon, label, enabled = true, destructive, isSelected, loading, startsGroup }) => [
-    startsGroup && <Divider key={`${id}-divider`} />,
+  return actions.flatMap((action) => [
+    action.startsGroup && <Divider key={`${action.id}-divider`} />,
     <MenuItem
-      key={id}
-      disabled={!enabled}
-      selected={isSelected === true}
-      {...(isSelected !== undefined && { role: 'menuitemradio', 'aria-checked': isSelected })}
-      onClick={() => close(id)}
-      sx={destructive ? { color: 'error.main' } : {}}
+      key={action.id}
+      disabled={action.enabled === false}
+      selected={action.isSelected === true}
+      {...(action.isSelected !== undefined && { role: 'menuitemradio', 'aria-checked': action.isSelected })}
+      {...(action.opensMenu && { 'aria-haspopup': 'menu' })}
+      onClick={() => close(action.id)}
+      sx={action.destructive ? { color: 'error.main' } : {}}
     >
-      <ListItemIcon sx={destructive ? { color: 'inherit' } : {}}>
-        {loading ? <CircularProgress aria-hidden size={20} /> : <Icon fontSize="small" />}
+      <ListItemIcon sx={action.destructive ? { color: 'inherit' } : {}}>
+        <ActionIcon {...action} />
       </ListItemIcon>
-      <ListItemText>{label}</ListItemText>
+      <ListItemText>{action.label}</ListItemText>
+      {action.opensMenu && <ChevronRightIcon fontSize="small" sx={{ color: 'onSurfaceVariant' }} />}
     </MenuItem>,
   ]);
+}
+
+function ActionIcon({ loading, icon: Icon, isSelected }: MenuAction) {
+  if (loading) return <CircularProgress aria-hidden size={20} />;
+  if (Icon) return <Icon fontSize="small" />;
+  return isSelected && <CheckIcon color="primary" fontSize="small" />;
 }

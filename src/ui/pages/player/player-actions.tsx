@@ -1,16 +1,14 @@
-import CheckIcon from '@mui/icons-material/Check';
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import SpeedIcon from '@mui/icons-material/Speed';
-import { Box, ListItemIcon, ListItemText, Menu, MenuItem } from '@mui/material';
+import { Box } from '@mui/material';
 import { useRef } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { currentTrackProvider, playbackSpeedProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
-import { useBackCloses } from '../../navigation/overlays';
-import { ActionMenuButton } from '../../widgets/action-menu';
+import { ActionMenuButton, PopupMenu } from '../../widgets/action-menu';
 import { showAddToPlaylistSheet } from '../../widgets/add-to-playlist-sheet';
-import { type OpenDialog, useDialogs } from '../../widgets/dialog-host';
+import { useDialogs } from '../../widgets/dialog-host';
 import { ToolButton } from '../../widgets/tool-button';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
@@ -38,46 +36,29 @@ function MoreMenu() {
   const container = useContainer();
   const dialogs = useDialogs();
   const place = useRef<HTMLDivElement>(null);
-  const speed = () => container.read(playbackSpeedProvider);
 
   const chooseSpeed = async () => {
-    const chosen = await dialogs.open<number>((dialog) => (
-      <SpeedMenu {...dialog} anchorEl={place.current} current={speed()} />
+    const current = container.read(playbackSpeedProvider);
+    const actions = SPEEDS.map((speed) => ({
+      id: String(speed),
+      label: speedLabel(speed),
+      isSelected: speed === current,
+    }));
+    const chosen = await dialogs.open<string>((dialog) => (
+      <PopupMenu {...dialog} anchor={{ anchorEl: place.current }} actions={actions} />
     ));
-    if (chosen !== undefined) void container.read(audioControllerProvider.notifier).setSpeed(chosen);
+    if (chosen) void container.read(audioControllerProvider.notifier).setSpeed(Number(chosen));
   };
   return (
     <Box ref={place}>
       <ActionMenuButton
-        actions={() => [{ id: 'speed', icon: SpeedIcon, label: speedLabel(speed()) }]}
+        actions={() => {
+          const label = speedLabel(container.read(playbackSpeedProvider));
+          return [{ id: 'speed', icon: SpeedIcon, label, opensMenu: true }];
+        }}
         onSelect={() => void chooseSpeed()}
       />
     </Box>
-  );
-}
-
-interface SpeedMenuProps extends OpenDialog<number> {
-  readonly anchorEl: HTMLElement | null;
-  readonly current: number;
-}
-
-function SpeedMenu({ isOpen, close, onExited, anchorEl, current }: SpeedMenuProps) {
-  useBackCloses(isOpen, close);
-  return (
-    <Menu anchorEl={anchorEl} open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }}>
-      {SPEEDS.map((speed) => (
-        <MenuItem
-          key={speed}
-          role="menuitemradio"
-          aria-checked={speed === current}
-          selected={speed === current}
-          onClick={() => close(speed)}
-        >
-          <ListItemIcon>{speed === current && <CheckIcon color="primary" fontSize="small" />}</ListItemIcon>
-          <ListItemText>{speedLabel(speed)}</ListItemText>
-        </MenuItem>
-      ))}
-    </Menu>
   );
 }
 
