@@ -29,7 +29,7 @@ export function DetailStatsRow({ items, alignment = 'start' }: DetailStatsRowPro
       {items.map(({ icon: Icon, label, value }) => (
         <Box key={label} sx={{ display: 'flex', alignItems: 'center', gap: 0.75 }}>
           <Icon titleAccess={label} sx={{ fontSize: 18, color: 'primary.main', opacity: 0.8 }} />
-          <Typography variant="body2" color="text.secondary">
+          <Typography variant="body2" color="textSecondary">
             {value}
           </Typography>
         </Box>

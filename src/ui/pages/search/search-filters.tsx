@@ -5,6 +5,7 @@ import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
 import { dragScroll } from '../../widgets/drag-scroll';
 import { SortButton } from './sort-button';
+import { TOUCH_AREA } from './touch-area';
 
 /** Where to search, and in which order to show what is found. */
 export function SearchFilters() {
@@ -27,7 +28,9 @@ export function SearchFilters() {
         role="group"
         sx={{
           flex: 1,
+          height: 40,
           display: 'flex',
+          alignItems: 'center',
           gap: 1,
           pr: 3,
           overflowX: 'auto',
@@ -52,7 +55,12 @@ function SourceChip({ name, isSelected, onClick }: { name: string; isSelected: b
       aria-pressed={isSelected}
       variant={isSelected ? 'filled' : 'outlined'}
       onClick={onClick}
-      sx={{ flexShrink: 0, ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }) }}
+      sx={{
+        ...TOUCH_AREA,
+        flexShrink: 0,
+        '& .MuiChip-label': { px: { xs: 1, sm: 1.5 } },
+        ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }),
+      }}
     />
   );
 }

@@ -10,6 +10,7 @@ import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { type MenuAction, useActionMenu } from '../../widgets/action-menu';
+import { TOUCH_AREA } from './touch-area';
 
 const icons = { relevance: AutoAwesomeIcon, playCount: TrendingUpIcon, publishDate: ScheduleIcon } as const;
 const orders: readonly SearchOrder[] = ['relevance', 'playCount', 'publishDate'];
@@ -39,6 +40,7 @@ export function SortButton() {
       endIcon={<ArrowDropDownIcon />}
       onClick={(event) => void open(event.currentTarget)}
       sx={{
+        ...TOUCH_AREA,
         flexShrink: 0,
         minHeight: 32,
         py: 0,
