@@ -76,6 +76,8 @@ function ignoreRelease(): void {
   const ignore = (event: Event) => {
     event.preventDefault();
     event.stopPropagation();
+    // The next one is meant.
+    if (event.type === 'click') abort.abort();
   };
   const end = () => setTimeout(() => abort.abort(), CLICK_FOLLOWS_WITHIN_MS);
   window.addEventListener('click', ignore, options);
