@@ -45,7 +45,8 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
   const opensAtCurrent = useWatch(autoScrollToCurrentTrackProvider);
   const [drag, setDrag] = useState<Drag | null>(null);
-  const accessibility = useDragAccessibility(drag);
+  const rowUnderDragged = ({ active }: { active: Active }) => rowUnder(active, scroller.current, queue.length);
+  const accessibility = useDragAccessibility(rowUnderDragged);
   const sensors = useSensors(
     // A mouse may move at once, for it does not scroll by dragging.
     useSensor(MouseSensor, { activationConstraint: { delay: HOLD_MS, tolerance: Number.POSITIVE_INFINITY } }),
@@ -57,17 +58,18 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
     }),
   );
 
-  const follow = ({ active }: DragMoveEvent) => {
-    const next = { from: Number(active.id), to: rowUnder(active, scroller.current, queue.length) };
+  const follow = (event: DragMoveEvent) => {
+    const next = { from: Number(event.active.id), to: rowUnderDragged(event) };
     if (next.from !== drag?.from || next.to !== drag.to) setDrag(next);
   };
-  const drop = ({ active, activatorEvent }: DragEndEvent) => {
+  const drop = (event: DragEndEvent) => {
     setDrag(null);
-    const from = Number(active.id);
-    const to = rowUnder(active, scroller.current, queue.length);
+    const from = Number(event.active.id);
+    const to = rowUnderDragged(event);
     // The queue shows the move before it is stored.
     if (to !== null && to !== from) void controller.moveInQueue(from, to);
-    if (activatorEvent instanceof KeyboardEvent) requestAnimationFrame(() => focusRow(scroller.current, to ?? from));
+    if (event.activatorEvent instanceof KeyboardEvent)
+      requestAnimationFrame(() => focusRow(scroller.current, to ?? from));
   };
   const dragged = drag && queue[drag.from];
   return (
@@ -135,9 +137,12 @@ function MixFooter() {
   );
 }
 
-function useDragAccessibility(drag: Drag | null) {
+function useDragAccessibility(rowUnderDragged: (event: { active: Active }) => number | null) {
   const t = useTexts();
-  const place = () => (drag && drag.to !== null ? t.queue.draggedTo({ index: drag.to + 1 }) : undefined);
+  const place = (event: { active: Active }) => {
+    const row = rowUnderDragged(event);
+    return row === null ? undefined : t.queue.draggedTo({ index: row + 1 });
+  };
   const silent = () => undefined;
   return {
     // To the place from which the row has gone.
