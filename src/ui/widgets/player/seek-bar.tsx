@@ -38,7 +38,7 @@ export function SeekBar({ seeking, align = 'center' }: SeekBarProps) {
       event.preventDefault();
       choose(target);
     },
-    onKeyUp: () => isChoosing && seek(fraction),
+    onKeyUp: ({ key }: KeyboardEvent) => isChoosing && keyTarget(key) !== null && seek(fraction),
     onBlur: () => isChoosing && seek(fraction),
   };
   const isDragging = ({ currentTarget, pointerId }: PointerEvent) =>
