@@ -4,6 +4,7 @@ import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
 import SwapVertIcon from '@mui/icons-material/SwapVert';
 import { Box, Button } from '@mui/material';
 import { useState } from 'react';
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer, useWatch } from '../../../state/react';
@@ -19,7 +20,7 @@ import { SortablePlaylistGrid } from './sortable-playlist-grid';
 /** All playlists, to open, to sort and to make new ones. */
 export function LibraryPage() {
   const t = useTexts();
-  const dialogs = useDialogs();
+  const create = useCreatePlaylist();
   const canSort = useWatch(playlistListProvider, ({ playlists }) => playlists.length > 1);
   const [wantsToSort, setWantsToSort] = useState(false);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
@@ -38,13 +39,7 @@ export function LibraryPage() {
                 onClick={() => setWantsToSort(!isSorting)}
               />
             )}
-            {!isSorting && (
-              <ToolButton
-                label={t.library.main.newPlaylist}
-                Icon={AddIcon}
-                onClick={() => void showCreatePlaylistDialog(dialogs)}
-              />
-            )}
+            {!isSorting && <ToolButton label={t.library.main.newPlaylist} Icon={AddIcon} onClick={create} />}
           </>
         }
       />
@@ -76,7 +71,7 @@ function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSort
 
 function EmptyLibrary() {
   const t = useTexts();
-  const dialogs = useDialogs();
+  const create = useCreatePlaylist();
   return (
     <ErrorDisplay
       type="empty"
@@ -84,10 +79,20 @@ function EmptyLibrary() {
       title={t.library.main.noPlaylists}
       message={t.library.main.noPlaylistsHint}
       action={
-        <Button variant="contained" startIcon={<AddIcon />} onClick={() => void showCreatePlaylistDialog(dialogs)}>
+        <Button variant="contained" startIcon={<AddIcon />} onClick={create}>
           {t.library.main.newPlaylist}
         </Button>
       }
     />
   );
+}
+
+function useCreatePlaylist(): () => Promise<void> {
+  const t = useTexts();
+  const container = useContainer();
+  const dialogs = useDialogs();
+  return async () => {
+    if (!(await showCreatePlaylistDialog(dialogs))) return;
+    container.read(toastServiceProvider).showSuccess(t.library.createPlaylist.playlistCreated);
+  };
 }

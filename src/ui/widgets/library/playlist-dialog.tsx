@@ -28,7 +28,6 @@ function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
     const playlist = await container.read(playlistListProvider.notifier).createPlaylist(name, description || null);
     if (!playlist) return false;
     dialog.close(playlist);
-    container.read(toastServiceProvider).showSuccess(t.library.createPlaylist.playlistCreated);
     return true;
   };
   return (

@@ -1,0 +1,66 @@
+import { expect } from 'vitest';
+import { it } from './journey';
+
+it('keeps what was found in playlists, which are sorted, tidied, played, renamed and deleted', async ({ qor }) => {
+  const page = await qor.open();
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const menuItem = (name: string) => page.getByRole('menuitem', { name });
+  const cards = button(/\d tracks$/);
+  const create = async (name: string) => {
+    await page.getByLabel('Playlist name').fill(name);
+    await button('Create').click();
+  };
+
+  await page.getByRole('search').getByRole('textbox').fill('Kumo');
+  await page.keyboard.press('Enter');
+  await button(/^Glass Garden Kumo Drive YouTube/).hover();
+  await page.mouse.down();
+  await page.getByText('Selected 1 items').waitFor();
+  await page.mouse.up();
+  for (const name of [
+    /^Glass Garden Kumo Drive NetEase/,
+    /^Glass Garden Kumo Drive Bilibili/,
+    /^Slow Train to Saturn Kumo Drive YouTube/,
+    /^Slow Train to Saturn Kumo Drive Bilibili/,
+  ]) {
+    await page.getByRole('checkbox', { name }).click();
+  }
+  await button('More').click();
+  await menuItem('Add to playlist').click();
+  await button('Create New Playlist').click();
+  await create('Evening');
+  await button('Add to 1 playlists').click();
+  await page.getByText('Added to 1 playlists').waitFor();
+
+  await page.getByRole('navigation').getByText('Library').click();
+  await button('New Playlist').click();
+  await create('Morning');
+  await button('Sort Playlists').click();
+  await button('Morning').focus();
+  for (const key of ['Space', 'ArrowLeft', 'Space']) await page.keyboard.press(key, { delay: 100 });
+  await button('Finish Sorting').click();
+  await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks', 'Evening\n5 tracks']);
+
+  await button('Evening 5 tracks').click();
+  await button(/^Glass Garden Kumo Drive NetEase/).click({ button: 'right' });
+  await menuItem('Remove from playlist').click();
+  await page.getByText('4 songs').waitFor();
+  await button('Shuffle Add').click();
+  await page.getByText('Shuffled and added 4 songs to queue').waitFor();
+  await page.getByRole('navigation').getByText('Queue').click();
+  await button(/Kumo Drive/)
+    .first()
+    .click();
+  await button('Pause').waitFor();
+
+  await page.getByRole('navigation').getByText('Library').click();
+  await button('Evening 4 tracks').click({ button: 'right' });
+  await menuItem('Edit Playlist').click();
+  await page.getByLabel('Playlist name').fill('Late evening');
+  await button('Save').click();
+  await button('Late evening 4 tracks').click({ button: 'right' });
+  await menuItem('Delete Playlist').click();
+  await button('Delete').click();
+  await page.getByText('Playlist deleted').waitFor();
+  await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks']);
+});
