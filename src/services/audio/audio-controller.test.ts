@@ -59,8 +59,14 @@ it('plays what is still being restored when asked to', async () => {
   await before.controller.seekTo(4000);
   before.controller.dispose();
   const player = await openTestPlayer({ library: before.library, waitsForRestore: false });
+  expect(player.state.loadsToPlay).toBe(false);
   await player.finish(player.controller.play());
-  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 4000, playingTrack: { title: 'a' } });
+  expect(player.state).toMatchObject({
+    isPlaying: true,
+    loadsToPlay: true,
+    positionMs: 4000,
+    playingTrack: { title: 'a' },
+  });
 });
 
 it('plays on from its place when there was no network at the start', async () => {

@@ -9,6 +9,8 @@ export interface PlayerState {
   readonly isBuffering: boolean;
   /** A play request is on its way. */
   readonly isLoading: boolean;
+  /** False while the track of the last time is only made ready: nobody waits for it, and a press plays it. */
+  readonly loadsToPlay: boolean;
   readonly processingState: QorAudioProcessingState;
   readonly positionMs: number;
   /** Null until the back end knows it. */
@@ -45,6 +47,7 @@ export const initialPlayerState: PlayerState = {
   isPlaying: false,
   isBuffering: false,
   isLoading: false,
+  loadsToPlay: true,
   processingState: 'idle',
   positionMs: 0,
   durationMs: null,

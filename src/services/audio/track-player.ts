@@ -208,7 +208,7 @@ export class TrackPlayer {
     status.showTrack(track);
     const loading = request();
     // Where it will go on; another try starts from there too.
-    status.change({ positionMs });
+    status.change({ positionMs, loadsToPlay: !this.#playing.isPaused });
     onChange();
     const result = await loading;
     const { requestId } = result;

@@ -5,9 +5,9 @@ import type { PlayPauseButtonProps } from './play-pause-button';
 /** What a play button needs to know of the music, and its press. */
 export function usePlayPause(): PlayPauseButtonProps {
   const controller = useContainer().read(audioControllerProvider.notifier);
-  const state = useWatch(audioControllerProvider, ({ isPlaying, isLoading, isBuffering }) => ({
+  const state = useWatch(audioControllerProvider, ({ isPlaying, isLoading, loadsToPlay, isBuffering }) => ({
     isPlaying,
-    isLoading: isLoading || isBuffering,
+    isLoading: (isLoading && loadsToPlay) || isBuffering,
   }));
   return { ...state, onPress: () => void controller.togglePlayPause() };
 }
