@@ -4,6 +4,7 @@ import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
+import { WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
 import { CoverArtContainer } from '../../widgets/player/cover-art-container';
 import { PlayerPlayPauseButton } from '../../widgets/player/play-pause-button';
@@ -15,7 +16,7 @@ import { useSeeking } from '../../widgets/player/use-seeking';
 import { TrackCover } from '../../widgets/track-cover';
 import { PlayerActions } from './player-actions';
 
-const WIDE = '@media (min-width: 840px) and (min-height: 520px)';
+const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px) and (min-height: 520px)`;
 /** A phone on its side: the controls stand beside the cover. */
 const FLAT = '@media (max-height: 479px) and (min-width: 560px)';
 

@@ -13,7 +13,7 @@ import {
   useSensors,
 } from '@dnd-kit/core';
 import { Box, CircularProgress } from '@mui/material';
-import { type RefObject, useState } from 'react';
+import { type RefObject, useLayoutEffect, useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
@@ -44,6 +44,7 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   const controller = useContainer().read(audioControllerProvider.notifier);
   const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
   const opensAtCurrent = useWatch(autoScrollToCurrentTrackProvider);
+  const isInPage = useIsInPage();
   const [drag, setDrag] = useState<Drag | null>(null);
   const rowUnderDragged = ({ active }: { active: Active }) => rowUnder(active, scroller.current, queue.length);
   const accessibility = useDragAccessibility(rowUnderDragged);
@@ -87,23 +88,25 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
         onKeyDown={drag ? undefined : moveRowFocus}
         sx={{ height: 1, ...queueRowStyles }}
       >
-        <Virtuoso<Track>
-          data={queue}
-          fixedItemHeight={ROW_HEIGHT}
-          initialTopMostItemIndex={
-            opensAtCurrent && currentIndex !== null ? { index: currentIndex, align: 'center' } : 0
-          }
-          scrollerRef={(element) => {
-            scroller.current = element instanceof HTMLElement ? element : null;
-          }}
-          onScroll={onScroll}
-          // The arrow keys find the next row there.
-          increaseViewportBy={ROW_HEIGHT}
-          itemContent={(index, track) => (
-            <QueueRow track={track} index={index} isCurrent={index === currentIndex} drop={dropSide(index, drag)} />
-          )}
-          components={isMixMode ? { Footer: MixFooter } : {}}
-        />
+        {isInPage && (
+          <Virtuoso<Track>
+            data={queue}
+            fixedItemHeight={ROW_HEIGHT}
+            initialTopMostItemIndex={
+              opensAtCurrent && currentIndex !== null ? { index: currentIndex, align: 'center' } : 0
+            }
+            scrollerRef={(element) => {
+              scroller.current = element instanceof HTMLElement ? element : null;
+            }}
+            onScroll={onScroll}
+            // The arrow keys find the next row there.
+            increaseViewportBy={ROW_HEIGHT}
+            itemContent={(index, track) => (
+              <QueueRow track={track} index={index} isCurrent={index === currentIndex} drop={dropSide(index, drag)} />
+            )}
+            components={isMixMode ? { Footer: MixFooter } : {}}
+          />
+        )}
         <DragOverlay dropAnimation={null} modifiers={[keepInColumn]} zIndex={1}>
           {dragged && (
             <Box
@@ -124,6 +127,16 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
       </Box>
     </DndContext>
   );
+}
+
+/**
+ * The list goes to its first place a few frames after it was drawn for the first time. React may hold the first
+ * drawing of a page back for longer than that.
+ */
+function useIsInPage(): boolean {
+  const [isInPage, setIsInPage] = useState(false);
+  useLayoutEffect(() => setIsInPage(true), []);
+  return isInPage;
 }
 
 /** Turns while the Mix is asked for more. */

@@ -47,8 +47,7 @@ function useFollowing(showRow: (index: number, previousIndex: number) => void): 
   const previousIndex = useRef(currentIndex);
   const follow = useEffectEvent(showRow);
   useEffect(() => {
-    if (!isFollowing || currentIndex < 0) return;
-    follow(currentIndex, previousIndex.current);
+    if (isFollowing && currentIndex >= 0) follow(currentIndex, previousIndex.current);
     previousIndex.current = currentIndex;
   }, [isFollowing, currentIndex]);
 }

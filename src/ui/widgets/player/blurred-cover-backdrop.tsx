@@ -21,18 +21,24 @@ interface LoadedPicture {
   readonly image: HTMLImageElement;
 }
 
+export interface BlurredCoverBackdropProps {
+  readonly sources: readonly ImageSource[];
+  /** In its full colours, for a place that darkens it by itself. */
+  readonly isStrong?: boolean;
+}
+
 /**
  * A picture, blurred beyond recognition, that fills its box. The first source that loads is shown. The last picture
  * stays until the next one is there, also when that one can't be had.
  */
-export function BlurredCoverBackdrop({ sources }: { sources: readonly ImageSource[] }) {
+export function BlurredCoverBackdrop({ sources, isStrong = false }: BlurredCoverBackdropProps) {
   const picture = useLoadedPicture(sources);
   return (
-    <Box aria-hidden sx={{ position: 'absolute', inset: 0, bgcolor: 'surface' }}>
+    <Box aria-hidden sx={{ position: 'absolute', inset: 0, bgcolor: isStrong ? 'transparent' : 'surface' }}>
       {picture && (
         <TransitionGroup component={null}>
           <Fade key={picture.key} timeout={FADE_MS}>
-            <Box sx={{ position: 'absolute', inset: 0 }}>
+            <Box sx={{ position: 'absolute', inset: 0, '& > canvas': { opacity: isStrong ? 1 : OPACITY } }}>
               <BlurredPicture image={picture.image} />
             </Box>
           </Fade>
@@ -99,7 +105,7 @@ function BlurredPicture({ image }: { image: HTMLImageElement }) {
       ref={canvas}
       width={CANVAS_WIDTH}
       height={height}
-      style={{ width: '100%', height: '100%', objectFit: 'cover', opacity: OPACITY }}
+      style={{ width: '100%', height: '100%', objectFit: 'cover' }}
     />
   );
 }

@@ -5,7 +5,7 @@ import { audioControllerProvider } from '../../../providers/audio/audio-controll
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
-import { RADIUS } from '../../theme/layout';
+import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { TrackThumbnail } from '../track-thumbnail';
 import { MiniPlayerPlayPauseButton } from './play-pause-button';
 import { SeekBar } from './seek-bar';
@@ -14,7 +14,7 @@ import { usePlayPause } from './use-play-pause';
 import { useSeeking } from './use-seeking';
 import { useSpacePauses } from './use-space-pauses';
 
-const WIDE = '@media (min-width: 840px)';
+const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px)`;
 /** Here the title needs the room; the full player has all controls. */
 const TINY = '@media (max-width: 479px)';
 

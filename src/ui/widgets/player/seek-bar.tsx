@@ -39,7 +39,7 @@ export function SeekBar({ seeking, align = 'center' }: SeekBarProps) {
       choose(target);
     },
     onKeyUp: ({ key }: KeyboardEvent) => isChoosing && keyTarget(key) !== null && seek(fraction),
-    onBlur: () => isChoosing && seek(fraction),
+    onBlur: () => isChoosing && cancel(),
   };
   const isDragging = ({ currentTarget, pointerId }: PointerEvent) =>
     isChoosing && currentTarget.hasPointerCapture(pointerId);
