@@ -1,0 +1,77 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { it } from './journey';
+
+/** For a busy machine. */
+const WITHIN = { timeout: 15_000 };
+
+it('finds a song, plays it, puts the queue in order and goes on the next day', async ({ qor }) => {
+  const page = await qor.open();
+  const main = page.getByRole('main');
+  const bar = page.getByRole('region', { name: 'Now playing' });
+
+  await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
+  await page.keyboard.press('Enter');
+  await main.getByRole('button', { name: 'Glass Garden Kumo Drive Bilibili' }).click();
+  await hear(bar, 'Glass Garden');
+
+  for (const title of ['Slow Train to Saturn', 'Glass Garden', 'Glass Garden (Instrumental)']) {
+    await main.getByRole('button', { name: `${title} Kumo Drive YouTube` }).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Add to queue' }).click();
+  }
+  await bar.getByRole('button', { name: 'Next' }).click();
+  await hear(bar, 'Slow Train to Saturn');
+
+  await page.getByRole('button', { name: 'Queue' }).click();
+  const rows = main.getByRole('button', { name: 'Kumo Drive' });
+  await drag(page, rows.nth(0), rows.nth(2), 'Moved to place 3');
+  expect(await rows.allInnerTexts()).toEqual([
+    expect.stringContaining('Glass Garden'),
+    expect.stringContaining('Glass Garden (Instrumental)'),
+    expect.stringContaining('Slow Train to Saturn'),
+  ]);
+  await bar.getByRole('button', { name: 'Shuffle off' }).click();
+  await bar.getByRole('button', { name: 'Next' }).click();
+  await hear(bar, 'Glass Garden');
+
+  await bar.getByRole('button', { name: 'Open player' }).click();
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  await player.getByRole('slider', { name: 'Playback progress' }).click();
+  const title = await player.getByRole('heading').innerText();
+  await expect.poll(() => secondsOf(player), WITHIN).toBeGreaterThan(80);
+  await player.getByRole('button', { name: 'Pause' }).click();
+  const stoppedAt = await secondsOf(player);
+  await qor.quit();
+
+  const nextDay = await qor.open();
+  const barOfNextDay = nextDay.getByRole('region', { name: 'Now playing' });
+  await barOfNextDay.getByRole('button', { name: 'Shuffle on' }).waitFor();
+  expect(await secondsOf(barOfNextDay)).toBeCloseTo(stoppedAt, -1);
+  await barOfNextDay.getByRole('button', { name: 'Play', exact: true }).click();
+  await hear(barOfNextDay, title);
+  expect(await secondsOf(barOfNextDay)).toBeGreaterThan(stoppedAt);
+});
+
+/** Waits until a song sounds: its position advances as the browser plays. */
+async function hear(bar: Locator, title: string): Promise<void> {
+  await bar.getByRole('button', { name: `Open player: ${title}` }).waitFor();
+  const start = await secondsOf(bar);
+  await expect.poll(() => secondsOf(bar), WITHIN).toBeGreaterThan(start + 1);
+}
+
+async function secondsOf(player: Locator): Promise<number> {
+  return Number(await player.getByRole('slider', { name: 'Playback progress' }).getAttribute('aria-valuenow'));
+}
+
+/** Holds a row until it follows the mouse, and lets go over another one. */
+async function drag(page: Page, row: Locator, target: Locator, announcement: string): Promise<void> {
+  await row.hover();
+  await page.mouse.down();
+  await expect
+    .poll(async () => {
+      await target.hover({ force: true });
+      return page.getByRole('status').allInnerTexts();
+    }, WITHIN)
+    .toContain(announcement);
+  await page.mouse.up();
+}
