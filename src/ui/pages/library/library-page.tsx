@@ -8,6 +8,7 @@ import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer, useWatch } from '../../../state/react';
+import { useWindowClass } from '../../theme/use-window-width';
 import { useDialogs } from '../../widgets/dialog-host';
 import { ErrorDisplay } from '../../widgets/error-display';
 import { showCreatePlaylistDialog } from '../../widgets/library/playlist-dialog';
@@ -16,6 +17,12 @@ import { PageHeader } from '../../widgets/page-header';
 import { ToolButton } from '../../widgets/tool-button';
 import { PlaylistGrid } from './playlist-grid';
 import { SortablePlaylistGrid } from './sortable-playlist-grid';
+
+const TONAL = {
+  bgcolor: 'secondaryContainer',
+  color: 'onSecondaryContainer',
+  '&:hover': { bgcolor: 'secondaryContainer' },
+} as const;
 
 /** All playlists, to open, to sort and to make new ones. */
 export function LibraryPage() {
@@ -39,7 +46,7 @@ export function LibraryPage() {
                 onClick={() => setWantsToSort(!isSorting)}
               />
             )}
-            {!isSorting && <ToolButton label={t.library.main.newPlaylist} Icon={AddIcon} onClick={create} />}
+            {!isSorting && <CreateButton onClick={create} />}
           </>
         }
       />
@@ -66,6 +73,17 @@ function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSort
         <PlaylistGrid playlists={playlists} scroller={scroller} />
       )}
     </Box>
+  );
+}
+
+function CreateButton({ onClick }: { onClick: () => void }) {
+  const t = useTexts();
+  const { newPlaylist } = t.library.main;
+  if (useWindowClass() === 'compact') return <ToolButton label={newPlaylist} Icon={AddIcon} onClick={onClick} />;
+  return (
+    <Button startIcon={<AddIcon />} onClick={onClick} sx={{ ml: 1, px: 2, ...TONAL }}>
+      {newPlaylist}
+    </Button>
   );
 }
 

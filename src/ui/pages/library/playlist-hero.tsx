@@ -52,7 +52,7 @@ function Background({ cover }: { cover: PlaylistCoverData | undefined }) {
   const sources: ImageSource[] = [];
   if (cover?.localPath) sources.push({ path: cover.localPath });
   if (cover?.networkUrl) sources.push({ url: cover.networkUrl, size: 400 });
-  if (sources.length > 0) return <BlurredCoverBackdrop sources={sources} />;
+  if (sources.length > 0) return <BlurredCoverBackdrop isStrong sources={sources} />;
   return <Box sx={{ height: 1, bgcolor: 'primary.main' }} />;
 }
 
@@ -102,7 +102,14 @@ function PlayButtons({ playlist }: { playlist: Playlist }) {
     }
   };
   return (
-    <Box sx={{ display: 'flex', gap: 1.5, p: 2, '& > *': { flex: 1, maxWidth: 240 } }}>
+    <Box
+      sx={{
+        display: 'flex',
+        gap: 1.5,
+        p: 2,
+        '& > *': { flex: '1 1 auto', maxWidth: 240, px: 1.5, whiteSpace: 'nowrap' },
+      }}
+    >
       {playlist.isMix ? (
         <Button variant="contained" startIcon={<PlayArrowIcon />} disabled={isEmpty} onClick={playMix}>
           {t.library.detail.playMix}

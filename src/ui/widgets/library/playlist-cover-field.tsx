@@ -50,7 +50,9 @@ export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCov
         <EditMark />
       </Box>
       <Box sx={{ px: 2 }}>
-        <Typography variant="subtitle2">{clickToChangeCover}</Typography>
+        <Typography variant="subtitle2" component="span" sx={{ display: 'block' }}>
+          {clickToChangeCover}
+        </Typography>
         <Typography variant="caption" color="textSecondary">
           {isCustom ? usingCustomCover : usingDefaultCover}
         </Typography>
