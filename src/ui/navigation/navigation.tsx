@@ -1,6 +1,6 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
 import { useLocation, useNavigate, useNavigationType } from 'react-router';
-import { isOnClosedOverlay } from './overlays';
+import { isOnClosedOverlay, notePage } from './overlays';
 import { type PageEntry, pagesAfter, type Step } from './page-stack';
 
 interface PageState {
@@ -37,6 +37,8 @@ export function usePageStack(): readonly PageEntry[] {
   const [pages, setPages] = useState<readonly PageEntry[]>([entry]);
   const next = pagesAfter(pages, entry, type === 'POP' ? 'return' : step);
   if (next !== pages) setPages(next);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has its key
+  useEffect(notePage, [key]);
   return next;
 }
 

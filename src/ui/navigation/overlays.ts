@@ -1,32 +1,52 @@
 import { useEffect, useEffectEvent } from 'react';
 
-/**
- * Back closes what is on top: a dialog, a sheet, a menu. Each open one has an entry of its own in the browser's
- * history. When one is closed by other means its entry stays, for going back takes time in which the next page may
- * open; it is reused, replaced, or passed over by the next Back.
- */
-const open: (() => void)[] = [];
-
-interface HistoryState {
+interface HistoryEntry {
+  /** The router's name for the page. */
+  readonly key?: string;
   readonly overlays?: number;
 }
 
-function overlaysInHistory(): number {
-  return (history.state as HistoryState | null)?.overlays ?? 0;
+interface Overlay {
+  readonly page: string | undefined;
+  readonly close: () => void;
+}
+
+/**
+ * Back closes what is on top: a dialog, a sheet, a menu. Each open one has an entry of its own in the browser's
+ * history, behind that of its page. When one is closed by other means its entry stays, for going back takes time in
+ * which the next page may open; it is reused, replaced, or passed over by the next Back.
+ */
+const open: Overlay[] = [];
+
+/** The entry that was shown last, for the browser does not tell which one it leaves. */
+let shown = presentEntry();
+
+function presentEntry(): { page: string | undefined; overlays: number } {
+  const { key: page, overlays = 0 } = (history.state as HistoryEntry | null) ?? {};
+  return { page, overlays };
+}
+
+function openOn(page: string | undefined): readonly Overlay[] {
+  return open.filter((overlay) => overlay.page === page);
 }
 
 /** True when the top entry of the history belongs to an overlay that is closed: the next page takes its place. */
 export function isOnClosedOverlay(): boolean {
-  return overlaysInHistory() > open.length;
+  const { page, overlays } = presentEntry();
+  return overlays > openOn(page).length;
 }
 
-let lastKnown = 0;
+/** To be called when the router has gone to another page. */
+export function notePage(): void {
+  shown = presentEntry();
+}
 
 window.addEventListener('popstate', () => {
-  const left = lastKnown;
-  lastKnown = overlaysInHistory();
-  if (open.length > lastKnown) open.at(-1)?.();
-  else if (left > open.length && left > lastKnown) history.back();
+  const left = shown;
+  shown = presentEntry();
+  const here = openOn(shown.page);
+  if (here.length > shown.overlays) here.at(-1)?.close();
+  else if (left.page === shown.page && left.overlays > Math.max(here.length, shown.overlays)) history.back();
 });
 
 /** Has Back close an overlay while it is open. */
@@ -34,12 +54,12 @@ export function useBackCloses(isOpen: boolean, close: () => void): void {
   const closeNow = useEffectEvent(close);
   useEffect(() => {
     if (!isOpen) return;
-    const own = () => closeNow();
+    const { page, overlays } = presentEntry();
+    const own = { page, close: () => closeNow() };
     open.push(own);
-    if (overlaysInHistory() < open.length) {
-      history.pushState({ ...(history.state as HistoryState | null), overlays: open.length }, '');
-    }
-    lastKnown = overlaysInHistory();
+    const count = openOn(page).length;
+    if (overlays < count) history.pushState({ ...(history.state as HistoryEntry | null), overlays: count }, '');
+    shown = presentEntry();
     return () => {
       open.splice(open.indexOf(own), 1);
     };
