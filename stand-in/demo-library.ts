@@ -4,6 +4,7 @@ import { databaseProvider } from '../src/data/database/database-provider';
 import type { Track } from '../src/data/models/track';
 import { PlayHistoryRepository } from '../src/data/repositories/play-history-repository';
 import { PlaylistMutationRepository } from '../src/data/repositories/playlist-mutation-repository';
+import { QueueRepository } from '../src/data/repositories/queue-repository';
 import { RadioRepository } from '../src/data/repositories/radio-repository';
 import { type SourceManager, sourceManagerProvider } from '../src/data/sources/source-manager';
 import { setLocale } from '../src/i18n/texts';
@@ -22,7 +23,7 @@ const playlists = [
   { name: 'Ring Line', source: 'netease', words: 'Kumo 小満' },
 ];
 
-/** Gives a new library playlists, stations and a history of some days. */
+/** Gives a new library playlists, stations, a queue and a history of some days. */
 export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
   const historyMs = 60 * hourMs;
   const clock = new ManualClock(new Date(Date.now() - historyMs));
@@ -39,6 +40,7 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
       await new PlaylistMutationRepository(database).addTracks(id, found);
       tracks.push(...found);
     }
+    await leaveOffIn(database, tracks);
     await addStations(database, sources);
     const plays = tracks.filter((_, index) => index % 3 !== 1);
     for (const track of plays) {
@@ -49,6 +51,16 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
     container.dispose();
     await close();
   }
+}
+
+/** As if somebody had listened to the second song and closed the window. */
+async function leaveOffIn(database: OpenDatabase, tracks: readonly Track[]): Promise<void> {
+  const queues = new QueueRepository(database);
+  const queue = await queues.getOrCreate();
+  queue.trackIds = tracks.map((track) => track.id);
+  queue.currentIndex = 1;
+  queue.lastPositionMs = 62_000;
+  await queues.save(queue);
 }
 
 async function addStations(database: OpenDatabase, { liveSource }: SourceManager): Promise<void> {

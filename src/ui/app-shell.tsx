@@ -1,9 +1,12 @@
 import { Box } from '@mui/material';
 import { useEffect, useEffectEvent } from 'react';
+import { playlistRepositoryProvider } from '../data/repositories/playlist-repository';
+import type { Container } from '../state/container';
+import { useContainer } from '../state/react';
 import { ResponsiveScaffold } from './layouts/responsive-scaffold';
 import { type Destination, destinationOf } from './navigation/destinations';
 import { useNavigation, usePageStack } from './navigation/navigation';
-import { routeFor, START_PATH } from './navigation/routes';
+import { routeFor } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialog-host';
 import { NetworkStatusBanner } from './widgets/network-status-banner';
@@ -18,12 +21,13 @@ export function AppShell() {
   const framed = pages.filter(({ path }) => !routeFor(path)?.isFullScreen);
   const covering = pages.filter(({ path }) => routeFor(path)?.isFullScreen);
   const isCovered = covering.length > 0;
-  const top = framed.at(-1)?.path ?? START_PATH;
+  const top = framed.at(-1)?.path ?? '';
 
-  const start = useEffectEvent(() => navigation.begin(START_PATH));
+  const container = useContainer();
+  const start = useEffectEvent(async () => navigation.begin(await startPath(container)));
   const isLost = pages.some(({ path }) => !routeFor(path));
   useEffect(() => {
-    if (isLost) start();
+    if (isLost) void start();
   }, [isLost]);
 
   const select = ({ path }: Destination) => {
@@ -47,4 +51,10 @@ export function AppShell() {
       </Box>
     </Box>
   );
+}
+
+/** The library greets whoever has playlists; whoever has none begins with a search. */
+async function startPath(container: Container): Promise<string> {
+  const playlists = await container.read(playlistRepositoryProvider).count();
+  return playlists > 0 ? '/library' : '/search';
 }

@@ -28,8 +28,6 @@ const routes: readonly Route[] = [
   },
 ];
 
-export const START_PATH = '/search';
-
 export function routeFor(path: string): Route | undefined {
   return routes.find((route) => matchPath(route.path, path));
 }

@@ -5,7 +5,6 @@ import type { ReactNode } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { useIsOpenedAbove, useNavigation } from '../../navigation/navigation';
 import { useEscapeLeaves } from '../../navigation/overlays';
-import { START_PATH } from '../../navigation/routes';
 import { ToolButton } from '../tool-button';
 
 const BAR_HEIGHT = 56;
@@ -23,7 +22,7 @@ export function ImmersivePlayerScaffold({ backdrop, actions, children }: Immersi
   const t = useTexts();
   const navigation = useNavigation();
   const isOpenedAbove = useIsOpenedAbove();
-  const collapse = () => (isOpenedAbove ? navigation.back() : navigation.begin(START_PATH));
+  const collapse = () => (isOpenedAbove ? navigation.back() : navigation.begin('/'));
   useEscapeLeaves(collapse);
   return (
     <Box
