@@ -1,4 +1,4 @@
-import { Box, CircularProgress, Slide } from '@mui/material';
+import { Box, Slide } from '@mui/material';
 import { type ReactNode, Suspense, useLayoutEffect } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
@@ -8,6 +8,7 @@ import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { ErrorBoundary } from './widgets/error-boundary';
 import { ErrorDisplay } from './widgets/error-display';
+import { LoadingPlaceholder } from './widgets/loading-placeholder';
 
 /** The pages of the frame on top of each other. Those below keep their state and their place. */
 export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; isCovered: boolean }) {
@@ -67,7 +68,7 @@ function PageView({ page }: { page: PageEntry }) {
   return (
     <PageScope page={page}>
       <ErrorBoundary fallback={(retry) => <PageFailure onRetry={retry} />}>
-        <Suspense fallback={<PageProgress />}>
+        <Suspense fallback={<LoadingPlaceholder />}>
           <Routes location={page.path}>
             <RouteMatch path={route.path} element={<route.Page />} />
           </Routes>
@@ -80,22 +81,4 @@ function PageView({ page }: { page: PageEntry }) {
 function PageFailure({ onRetry }: { onRetry: () => void }) {
   const t = useTexts();
   return <ErrorDisplay type="general" message={t.error.genericSubtitle} onRetry={onRetry} />;
-}
-
-/** Appears after a moment: most pages are there sooner. */
-function PageProgress() {
-  const t = useTexts();
-  return (
-    <Box
-      sx={{
-        height: 1,
-        display: 'grid',
-        placeContent: 'center',
-        animation: 'appear 200ms 300ms both',
-        '@keyframes appear': { from: { opacity: 0 } },
-      }}
-    >
-      <CircularProgress aria-label={t.general.loading} />
-    </Box>
-  );
 }

@@ -198,14 +198,13 @@ export class PlaylistService {
 
   /** The picture that lies beside a download, where there is one. */
   async #findCoverFiles(tracks: readonly Track[]): Promise<ReadonlyMap<Track, string>> {
-    const { files, system } = this.#platform;
-    const paths = new Paths((await system.information()).pathSeparator);
+    const paths = await this.#paths();
     const candidates = tracks.flatMap((track) =>
       track.allDownloadPaths.map((path) => ({ track, cover: paths.join(paths.folderOf(path), 'cover.jpg') })),
     );
     if (candidates.length === 0) return new Map();
     // One path where QOR may not look spoils the answer for all; then the services' pictures have to do.
-    const exist = await files.existing(candidates.map(({ cover }) => cover)).catch(() => []);
+    const exist = await this.#platform.files.existing(candidates.map(({ cover }) => cover)).catch(() => []);
     const found = candidates.filter((_, index) => exist[index]);
     // The first one of a track counts, so it is set last.
     return new Map(found.reverse().map(({ track, cover }) => [track, cover]));
@@ -216,13 +215,12 @@ export class PlaylistService {
     if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
       throw new PlaylistNameExistsException(name);
     }
-    const { files, system } = this.#platform;
-    const paths = new Paths((await system.information()).pathSeparator);
+    const paths = await this.#paths();
     const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
     const oldPath = paths.join(base, sanitizeFileName(playlist.name));
     const newPath = paths.join(base, sanitizeFileName(name));
     playlist.name = name;
-    if (oldPath === newPath || !(await files.folderExists(oldPath))) return null;
+    if (oldPath === newPath || !(await this.#platform.files.folderExists(oldPath))) return null;
 
     const tracks = new TrackRepository(tx);
     const members = await tracks.getByIds(playlist.trackIds);
@@ -230,5 +228,9 @@ export class PlaylistService {
     await tracks.saveAll(members);
     log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
     return { oldPath, newPath };
+  }
+
+  async #paths(): Promise<Paths> {
+    return new Paths((await this.#platform.system.information()).pathSeparator);
   }
 }

@@ -217,7 +217,7 @@ interface PlaylistRowProps {
   readonly onToggle: (id: number) => void;
 }
 
-const PlaylistRow = memo(({ playlist, isSelected, onToggle }: PlaylistRowProps) => {
+const PlaylistRow = memo(function PlaylistRow({ playlist, isSelected, onToggle }: PlaylistRowProps) {
   const t = useTexts();
   const cover = useWatch(playlistCoverMapProvider, (covers) => dataOf(covers)?.get(playlist.id));
   const Mark = isSelected ? CheckCircleIcon : CircleOutlinedIcon;

@@ -21,7 +21,7 @@ import { SortablePlaylistGrid } from './sortable-playlist-grid';
 const TONAL = {
   bgcolor: 'secondaryContainer',
   color: 'onSecondaryContainer',
-  '&:hover': { bgcolor: 'secondaryContainer' },
+  '&:hover': { bgcolor: 'secondaryContainer', boxShadow: 1 },
 } as const;
 
 /** All playlists, to open, to sort and to make new ones. */
@@ -60,10 +60,10 @@ export function LibraryPage() {
 function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSorting: boolean }) {
   const container = useContainer();
   const { playlists, isLoading, error } = useWatch(playlistListProvider);
-  if (isLoading && error) {
-    return <ErrorDisplay type="general" message={error} onRetry={() => container.invalidate(playlistListProvider)} />;
+  if (isLoading) {
+    const retry = () => container.invalidate(playlistListProvider);
+    return error ? <ErrorDisplay type="general" message={error} onRetry={retry} /> : <LoadingPlaceholder />;
   }
-  if (isLoading) return <LoadingPlaceholder />;
   if (playlists.length === 0) return <EmptyLibrary />;
   return (
     <Box sx={{ py: 2 }}>

@@ -17,9 +17,8 @@ export function PlaylistDetailPage() {
   const { id } = useParams();
   const playlistId = Number(id) || 0;
   const container = useContainer();
-  const { playlist, isLoading, error } = useWatch(playlistDetailProvider(playlistId), (state) => ({
+  const { playlist, error } = useWatch(playlistDetailProvider(playlistId), (state) => ({
     playlist: state.playlist,
-    isLoading: state.isLoading,
     error: state.error,
   }));
   const isSelecting = useWatch(playlistDetailSelectionProvider, ({ isSelectionMode }) => isSelectionMode);
@@ -30,11 +29,7 @@ export function PlaylistDetailPage() {
     return (
       <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
         <PageHeader title="" />
-        {isLoading || error === null ? (
-          <LoadingPlaceholder />
-        ) : (
-          <ErrorDisplay type="general" message={error} onRetry={retry} />
-        )}
+        {error ? <ErrorDisplay type="general" message={error} onRetry={retry} /> : <LoadingPlaceholder />}
       </Box>
     );
   }

@@ -62,7 +62,7 @@ interface PlaylistGridCardProps {
   readonly actions: PlaylistCardActions;
 }
 
-const PlaylistGridCard = memo(({ playlist, actions }: PlaylistGridCardProps) => {
+const PlaylistGridCard = memo(function PlaylistGridCard({ playlist, actions }: PlaylistGridCardProps) {
   const t = useTexts();
   const navigation = useNavigation();
   const dialogs = useDialogs();

@@ -38,7 +38,12 @@ interface PlaylistGroupRowProps extends SharedRowProps {
 type RowAction = MultiTrackAction | 'play_first' | 'remove';
 
 /** A song, or a video with those of its parts that are in the playlist. */
-export const PlaylistGroupRow = memo(({ group, isExpanded, onToggle, ...shared }: PlaylistGroupRowProps) => {
+export const PlaylistGroupRow = memo(function PlaylistGroupRow({
+  group,
+  isExpanded,
+  onToggle,
+  ...shared
+}: PlaylistGroupRowProps) {
   const t = useTexts();
   const { groupKey, firstTrack, hasMultipleParts, partCount, tracks } = group;
   const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
@@ -87,7 +92,7 @@ interface PlaylistPartRowProps extends SharedRowProps {
 }
 
 /** One part of the video above it. */
-export const PlaylistPartRow = memo(({ track, ...shared }: PlaylistPartRowProps) => {
+export const PlaylistPartRow = memo(function PlaylistPartRow({ track, ...shared }: PlaylistPartRowProps) {
   const isPlaying = useIsPlaying((current) => isSamePart(current, track));
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, [track]);
   const menu = useRowMenu([track], shared, { isPart: true });

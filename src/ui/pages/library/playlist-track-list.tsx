@@ -51,7 +51,7 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   // biome-ignore lint/correctness/useExhaustiveDependencies: asks again for each page that came
   useEffect(() => loadAhead(), [tracks]);
 
-  if (tracks.length === 0) return <NoTracks playlistId={playlist.id} />;
+  if (tracks.length === 0) return <NoTracks playlist={playlist} />;
   const shared = { actions, removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks };
   return (
     <Virtuoso
@@ -80,18 +80,20 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
 }
 
 /** Fills what the header leaves of the page. */
-function NoTracks({ playlistId }: { playlistId: number }) {
+function NoTracks({ playlist }: { playlist: Playlist }) {
   const t = useTexts();
   const container = useContainer();
-  const detail = playlistDetailProvider(playlistId);
-  const { isLoading, error } = useWatch(detail, (state) => ({ isLoading: state.isLoading, error: state.error }));
+  const detail = playlistDetailProvider(playlist.id);
+  const error = useWatch(detail, (state) => state.error);
+  // The tracks of other playlists come together with the playlist.
+  const isAwaited = useWatch(detail, ({ isLoading }) => isLoading && playlist.isMix);
   const { noTracks, noTracksHint } = t.library.detail;
   const retry = () => void container.read(detail.notifier).loadPlaylist();
   return (
     <Box sx={{ flex: 1, display: 'grid' }}>
-      {isLoading && <LoadingPlaceholder />}
-      {!isLoading && error && <ErrorDisplay type="general" message={error} onRetry={retry} />}
-      {!isLoading && !error && (
+      {isAwaited && <LoadingPlaceholder />}
+      {error && <ErrorDisplay type="general" message={error} onRetry={retry} />}
+      {!isAwaited && !error && (
         <ErrorDisplay type="empty" icon={MusicNoteIcon} title={noTracks} message={noTracksHint} />
       )}
     </Box>
