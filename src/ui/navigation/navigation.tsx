@@ -1,4 +1,4 @@
-import { createContext, type ReactNode, useContext, useEffect, useMemo, useState } from 'react';
+import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
 import { useLocation, useNavigate, useNavigationType } from 'react-router';
 import { isOnClosedOverlay, notePage } from './overlays';
 import { type PageEntry, pagesAfter, type Step } from './page-stack';
@@ -19,7 +19,10 @@ export interface Navigation {
 export function useNavigation(): Navigation {
   const navigate = useNavigate();
   return useMemo(() => {
-    const step = (path: string, state: PageState) => void navigate(path, { state, replace: isOnClosedOverlay() });
+    const step = (path: string, state: PageState) => {
+      void navigate(path, { state, replace: isOnClosedOverlay() });
+      notePage();
+    };
     return {
       open: (path, extra) => step(path, { step: 'open', extra }),
       begin: (path) => step(path, { step: 'begin' }),
@@ -37,8 +40,6 @@ export function usePageStack(): readonly PageEntry[] {
   const [pages, setPages] = useState<readonly PageEntry[]>([entry]);
   const next = pagesAfter(pages, entry, type === 'POP' ? 'return' : step);
   if (next !== pages) setPages(next);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each page has its key
-  useEffect(notePage, [key]);
   return next;
 }
 

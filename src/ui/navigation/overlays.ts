@@ -36,7 +36,7 @@ export function isOnClosedOverlay(): boolean {
   return overlays > openOn(page).length;
 }
 
-/** To be called when the router has gone to another page. */
+/** To be called at once when a page was opened: the next Back may come before it is drawn. */
 export function notePage(): void {
   shown = presentEntry();
 }

@@ -1,0 +1,72 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { it } from './journey';
+
+it('goes back one step at a time, past menus that are closed already', async ({ qor }) => {
+  const page = await qor.open();
+  const main = page.getByRole('main');
+  await page.getByRole('button', { name: 'Library' }).click();
+  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
+  await page.keyboard.press('Enter');
+  const row = main.getByRole('button', { name: 'Glass Garden Kumo Drive Bilibili' });
+  await row.click();
+
+  await row.click({ button: 'right' });
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.getByRole('button', { name: 'Open player' }).click();
+  await page.goBack();
+  await expect.poll(() => pathOf(page)).toBe('/search');
+
+  await main.getByRole('button', { name: 'Slow Train to Saturn Kumo Drive YouTube' }).click({ delay: 700 });
+  const selection = page.getByText('Selected 1 items');
+  await selection.waitFor();
+  await page.getByRole('button', { name: 'Open player' }).click();
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  await player.getByRole('button', { name: 'More' }).click();
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.goBack();
+  await player.waitFor({ state: 'detached' });
+  expect(await selection.count()).toBe(1);
+  await page.goBack();
+  await selection.waitFor({ state: 'detached' });
+  expect(pathOf(page)).toBe('/search');
+  await page.goBack();
+  await expect.poll(() => pathOf(page)).toBe('/library');
+});
+
+it('closes a sheet by Back, and when it is drawn down', async ({ qor }) => {
+  const page = await qor.open({ viewport: { width: 360, height: 800 }, hasTouch: true });
+  await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
+  await page.keyboard.press('Enter');
+  const sheet = page.getByRole('dialog', { name: 'Add to playlist' });
+  const open = async () => {
+    await page.getByRole('main').getByRole('button', { name: 'More' }).first().click();
+    await page.getByRole('menuitem', { name: 'Add to playlist' }).click();
+    // Waits until it has come up.
+    await sheet.hover();
+  };
+  await open();
+  await page.goBack();
+  await sheet.waitFor({ state: 'detached' });
+
+  await open();
+  await swipe(page, 500, 700);
+  await sheet.waitFor({ state: 'detached' });
+  expect(pathOf(page)).toBe('/search');
+});
+
+function pathOf(page: Page): string {
+  return new URL(page.url()).pathname;
+}
+
+async function swipe(page: Page, fromY: number, toY: number): Promise<void> {
+  const browser = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
+    browser.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((y) => ({ x: 180, y })) });
+  await touch('touchStart', fromY);
+  for (let step = 1; step <= 5; step += 1) await touch('touchMove', fromY + ((toY - fromY) * step) / 5);
+  await touch('touchEnd');
+}
