@@ -79,6 +79,8 @@ export function ActionMenuButton<Id extends string>({
           aria-label={name}
           aria-haspopup="menu"
           disabled={isDisabled}
+          // Held, it is no long press on the row around it.
+          onPointerDown={(event) => event.stopPropagation()}
           onClick={(event) => {
             event.stopPropagation();
             void open(event.currentTarget);

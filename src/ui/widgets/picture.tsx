@@ -31,6 +31,12 @@ export function Picture({ localPath, networkUrl, targetSize, ...looks }: Picture
   return <SourceImage key={networkUrl} source={{ url: networkUrl, size: targetSize }} {...looks} />;
 }
 
+/** Most pictures are there before anyone could make out the icon in their place. */
+const LATE_ICON = {
+  '& svg': { animation: 'appear 200ms 150ms both' },
+  '@keyframes appear': { from: { opacity: 0 } },
+};
+
 type Progress = 'loading' | 'appearing' | 'shown' | 'failed';
 
 interface SourceImageProps extends PictureLooks {
@@ -54,9 +60,8 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
   }, [address]);
 
   return (
-    <Box sx={{ position: 'relative', width: 1, height: 1 }}>
-      {progress === 'loading' && showLoadingIndicator && <LoadingIndicator />}
-      {progress !== 'shown' && !(showLoadingIndicator && progress !== 'failed') && placeholder}
+    <Box sx={{ position: 'relative', width: 1, height: 1, ...(progress !== 'failed' && LATE_ICON) }}>
+      {progress !== 'shown' && (showLoadingIndicator && progress !== 'failed' ? <LoadingIndicator /> : placeholder)}
       {address && progress !== 'failed' && (
         <img
           ref={image}
