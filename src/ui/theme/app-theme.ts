@@ -1,5 +1,5 @@
 import { alpha, createTheme, type Theme } from '@mui/material/styles';
-import { type Brightness, type ColorRoles, colorRoles } from './color-scheme';
+import { type Brightness, blend, type ColorRoles, colorRoles } from './color-scheme';
 import { RADIUS } from './layout';
 
 declare module '@mui/material/styles' {
@@ -39,7 +39,8 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
     palette: {
       mode: brightness,
       ...roles,
-      primary: { main: primary, contrastText: roles.onPrimary },
+      // "dark" is the colour under the pointer.
+      primary: { main: primary, dark: blend(roles.onPrimary, primary, 0.08), contrastText: roles.onPrimary },
       secondary: { main: secondary, contrastText: roles.onSecondary },
       error: { main: error, contrastText: roles.onError },
       background: { default: roles.surface, paper: roles.surfaceContainerLow },

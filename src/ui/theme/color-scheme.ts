@@ -106,7 +106,8 @@ function channels(color: string): [number, number, number] {
   return [(argb >> 16) & 255, (argb >> 8) & 255, argb & 255];
 }
 
-function blend(color: string, background: string, opacity: number): string {
+/** The colour over the background, at an opacity of 0 to 1. */
+export function blend(color: string, background: string, opacity: number): string {
   const below = channels(background);
   const mixed = channels(color).map((value, index) =>
     Math.round(value * opacity + (below[index] ?? 0) * (1 - opacity)),
