@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, use
 import { connectivityProvider } from '../../providers/system/connectivity';
 import { type ImageSource, imageAddressesProvider } from '../../services/images/image-addresses';
 import { useContainer } from '../../state/react';
+import { useLoadingPlace } from './use-loading-place';
 
 export interface PictureProps extends PictureLooks {
   /** A downloaded file, which is tried first. */
@@ -51,7 +52,9 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
     setProgress('failed');
     onFailure?.();
   };
-  const address = useAddress(source, fail);
+  const found = useAddress(source, fail);
+  const mayLoad = useLoadingPlace(found, progress !== 'loading');
+  const address = mayLoad ? found : undefined;
   useNetworkReturn(progress === 'failed', () => setProgress('loading'));
 
   // What the browser has in memory is there at once, and needs no fade.

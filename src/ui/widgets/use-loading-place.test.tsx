@@ -1,0 +1,27 @@
+// @vitest-environment happy-dom
+import { act } from 'react';
+import { createRoot } from 'react-dom/client';
+import { expect, it } from 'vitest';
+import { useLoadingPlace } from './use-loading-place';
+
+function Loading({ name, isDone }: { name: string; isDone: boolean }) {
+  return useLoadingPlace(name, isDone) ? <i>{name}</i> : null;
+}
+
+it('loads a few at once, the others in their order, and never again what has loaded', async () => {
+  Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
+  const page = document.createElement('div');
+  const root = createRoot(page);
+  const show = async (names: string, done = '') => {
+    await act(async () =>
+      root.render([...names].map((name) => <Loading key={name} name={name} isDone={done.includes(name)} />)),
+    );
+    return page.textContent;
+  };
+  expect(await show('abcdef')).toBe('abc');
+  expect(await show('abcdef', 'b')).toBe('abcd');
+  // Scrolled past while it waited, and while it loaded.
+  expect(await show('abdf', 'b')).toBe('abdf');
+  expect(await show('')).toBe('');
+  expect(await show('uvwxb')).toBe('uvwb');
+});
