@@ -130,6 +130,16 @@ it.each<[situation: string, setUp: (player: TestPlayer) => Promise<unknown>, nex
     'b',
     'b',
   ],
+  [
+    'outside a queue that was paused',
+    async (player) => {
+      await player.playAll('abc', 1);
+      await player.controller.pause();
+      await player.finish(player.controller.playTemporary(testTrack('x')));
+    },
+    'b',
+    'b',
+  ],
 ])('goes on and back %s', async (_, setUp, next, previous) => {
   for (const [command, title] of [
     ['next', next],

@@ -97,14 +97,20 @@ export class QueuePlayer {
 
   /** On to the next track, or back to the queue. Answers whether there was something to play. */
   async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
-    if (this.#player.isOutsideQueue) return this.returnToQueue(options.isUnattended);
+    if (this.#player.isOutsideQueue) return this.#leaveTrack(options.isUnattended);
     return this.#queue.moveToNext() && this.playCurrent(options);
   }
 
   async previous(): Promise<void> {
-    if (this.#player.isOutsideQueue) await this.returnToQueue();
+    if (this.#player.isOutsideQueue) await this.#leaveTrack();
     else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#options.audio.seekTo(0);
     else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
+  }
+
+  /** Whoever presses a button wants to hear something, also when the queue was paused before. */
+  #leaveTrack(isUnattended = false): Promise<boolean> {
+    if (!isUnattended && this.hasPlaceToReturnTo) this.#wasPlaying = true;
+    return this.returnToQueue(isUnattended);
   }
 
   /** After a track played in between the queue goes on where it was left, else it starts anew. */
