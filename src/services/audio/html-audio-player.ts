@@ -1,15 +1,19 @@
+import { Logger } from '../../core/logging/logger';
 import type { Clock, Timer } from '../../platform/clock';
 import type { Media, MediaSource } from '../../platform/media';
 import { EventStream, ValueStream } from '../../state/stream';
 import { idlePlayerState, type QorPlayerState } from './audio-service';
-import type { NativePlayer, NativePlayerError } from './native-player';
+import { findMediumEdges, type MediumEdges, noEdges } from './medium-edges';
+import type { Player, PlayerError } from './player';
+import type { Speaker } from './speaker';
+
+const log = new Logger('HtmlAudioPlayer');
 
 const POSITION_PERIOD_MS = 200;
-/**
- * The next source starts this long before the present one ends. What encoders add at the ends of a file is silent
- * and lasts about as long, so that nothing is lost and no gap is heard.
- */
-const HEAD_START_MS = 35;
+/** An element that is told to play is heard with the next block of sound. */
+const START_DELAY_MS = 7;
+/** The last moments are measured anew, for timers are not exact. */
+const FINAL_APPROACH_MS = 30;
 
 /** What an element says of its error, where the host knows no better. */
 const elementErrors: Readonly<Record<number, string>> = {
@@ -18,35 +22,45 @@ const elementErrors: Readonly<Record<number, string>> = {
   4: 'unrecognized input format',
 };
 
-/** One source in an audio element of its own. */
+/** One source in one of the elements. */
 interface Deck {
   readonly element: HTMLAudioElement;
   readonly key: string;
+  /** Ends with the deck, and with it all that listens to the element. */
+  readonly lifetime: AbortController;
+  edges: MediumEdges | null;
 }
 
-export class HtmlAudioPlayer implements NativePlayer {
+/** Plays in audio elements, fed by the host. */
+export class HtmlAudioPlayer implements Player {
   readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
   readonly positions = new ValueStream(0);
   readonly durations = new ValueStream<number | null>(null);
   readonly bufferedPositions = new ValueStream(0);
   readonly speeds = new ValueStream(1);
   readonly advances = new EventStream<void>();
-  readonly errors = new EventStream<NativePlayerError>();
+  readonly errors = new EventStream<PlayerError>();
 
   readonly #media: Media;
   readonly #clock: Clock;
+  readonly #speaker: Speaker;
+  readonly #freeElements: HTMLAudioElement[] = [];
   #deck: Deck | null = null;
   #next: Deck | null = null;
+  /** The source before, whose last moments are still to be heard. */
+  #ending: Deck | null = null;
   #isWanted = false;
-  #isWaiting = false;
   #volume = 1;
   #loads = 0;
+  #appends = 0;
   #ticks: Timer | null = null;
-  #start: Timer | null = null;
+  #advance: Timer | null = null;
 
-  constructor(media: Media, clock: Clock) {
+  constructor(media: Media, clock: Clock, speaker: Speaker) {
     this.#media = media;
     this.#clock = clock;
+    this.#speaker = speaker;
+    speaker.onFailure(() => this.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' }));
   }
 
   get playerState(): QorPlayerState {
@@ -54,20 +68,21 @@ export class HtmlAudioPlayer implements NativePlayer {
   }
 
   get positionMs(): number {
-    return (this.#deck?.element.currentTime ?? 0) * 1000;
+    return Math.round((this.#deck?.element.currentTime ?? 0) * 1000);
   }
 
   get durationMs(): number | null {
-    return this.#deck && durationOf(this.#deck.element);
+    const { duration = Number.NaN } = this.#deck?.element ?? {};
+    return Number.isFinite(duration) ? Math.round(duration * 1000) : null;
   }
 
   get bufferedPositionMs(): number {
     const { buffered, currentTime = 0 } = this.#deck?.element ?? {};
-    if (!buffered) return 0;
-    for (let range = 0; range < buffered.length; range += 1) {
-      if (buffered.start(range) <= currentTime && currentTime <= buffered.end(range)) return buffered.end(range) * 1000;
+    for (let range = 0; buffered && range < buffered.length; range += 1) {
+      const end = buffered.end(range);
+      if (buffered.start(range) <= currentTime && currentTime <= end) return Math.round(end * 1000);
     }
-    return currentTime * 1000;
+    return this.positionMs;
   }
 
   get length(): number {
@@ -75,38 +90,40 @@ export class HtmlAudioPlayer implements NativePlayer {
   }
 
   async open(source: MediaSource): Promise<number | null> {
-    this.#loads += 1;
-    const load = this.#loads;
     this.#clear();
+    const load = this.#loads;
     const deck = await this.#load(source);
     if (load !== this.#loads) {
       this.#release(deck);
       throw interrupted;
     }
     this.#deck = deck;
-    this.#isWaiting = true;
     this.#tell();
-    await this.#untilLoaded(deck);
-    this.#isWaiting = false;
-    this.#attach(deck);
-    this.durations.emit(this.durationMs);
-    this.#tell();
+    await this.#untilKnown(deck);
+    this.#follow(deck);
     return this.durationMs;
   }
 
   async append(source: MediaSource): Promise<void> {
-    const load = this.#loads;
+    await this.removeNext();
+    const append = this.#appends;
     const next = await this.#load(source);
-    if (load === this.#loads && this.#deck) {
-      this.#release(this.#next);
-      this.#next = next;
-    } else {
+    if (append !== this.#appends || !this.#deck) {
       this.#release(next);
+      return;
     }
+    this.#next = next;
+    // Without it the end of the present source is an end like any other.
+    this.#listen(next, 'error', () => {
+      if (next !== this.#next) return;
+      log.warning('The next source could not be loaded ahead');
+      void this.removeNext();
+    });
+    for (const deck of [next, this.#deck]) deck.edges ??= await findMediumEdges(deck.element.src);
   }
 
   async removeNext(): Promise<void> {
-    this.#cancelStart();
+    this.#appends += 1;
     this.#release(this.#next);
     this.#next = null;
   }
@@ -115,62 +132,63 @@ export class HtmlAudioPlayer implements NativePlayer {
     const deck = this.#deck;
     if (!deck) return;
     this.#isWanted = true;
-    this.#tell();
+    this.#speaker.wake();
+    const beginning = deck.element.play();
     this.#ticks ??= this.#clock.every(POSITION_PERIOD_MS, () => this.#tick());
+    this.#tell();
     try {
-      await deck.element.play();
+      await beginning;
     } catch (error) {
       // A pause or another source came first: that is no failure of this one.
       if ((error as DOMException).name === 'AbortError' || deck !== this.#deck) return;
-      this.#isWanted = false;
-      this.#tell();
+      await this.pause();
       throw error;
     }
   }
 
-  pause(): void {
+  async pause(): Promise<void> {
     this.#isWanted = false;
-    this.#cancelStart();
     this.#deck?.element.pause();
-    this.#stopTicking();
+    this.#end();
+    this.#halt();
     this.#tell();
   }
 
-  stop(): void {
-    this.#loads += 1;
+  async stop(): Promise<void> {
     this.#clear();
+    this.durations.emit(null);
+    this.positions.emit(0);
+    this.bufferedPositions.emit(0);
     this.#tell();
   }
 
   async seekTo(positionMs: number): Promise<void> {
-    const element = this.#deck?.element;
-    if (!element) return;
-    this.#cancelStart();
-    const seeked = new Promise((resolve) => {
-      for (const event of ['seeked', 'error', 'emptied']) element.addEventListener(event, resolve, { once: true });
+    const deck = this.#deck;
+    if (!deck) return;
+    const seeked = new Promise<void>((resolve) => {
+      for (const event of ['seeked', 'error'] as const) this.#listen(deck, event, resolve);
+      deck.lifetime.signal.addEventListener('abort', () => resolve());
     });
-    element.currentTime = positionMs / 1000;
+    deck.element.currentTime = positionMs / 1000;
     this.positions.emit(positionMs);
     await seeked;
-    // An element that had come to its end stays paused.
-    if (this.#isWanted && element.paused) await this.play();
-    this.#tell();
+    // An element that had come to its end has paused itself.
+    if (deck === this.#deck && this.#isWanted && deck.element.paused) await this.play();
   }
 
-  setSpeed(speed: number): void {
+  async setSpeed(speed: number): Promise<void> {
     this.speeds.emit(speed);
-    for (const deck of [this.#deck, this.#next]) if (deck) this.#adjust(deck.element);
-    // The end comes at another time now.
-    this.#cancelStart();
+    this.#adjustAll();
   }
 
-  setVolume(volume: number): void {
+  async setVolume(volume: number): Promise<void> {
     this.#volume = volume;
-    for (const deck of [this.#deck, this.#next]) if (deck) this.#adjust(deck.element);
+    this.#adjustAll();
   }
 
   dispose(): void {
-    this.stop();
+    this.#clear();
+    this.#speaker.close();
     for (const stream of [this.playerStates, this.positions, this.durations, this.bufferedPositions, this.speeds]) {
       stream.close();
     }
@@ -181,121 +199,144 @@ export class HtmlAudioPlayer implements NativePlayer {
   async #load(source: MediaSource): Promise<Deck> {
     const [address] = await this.#media.register([source]);
     if (!address) throw new Error('The host gave no address');
-    const element = new Audio();
-    element.preload = 'auto';
+    const element = this.#freeElements.pop() ?? this.#createElement();
     element.src = address.url;
     this.#adjust(element);
-    return { element, key: address.key };
+    return { element, key: address.key, lifetime: new AbortController(), edges: null };
+  }
+
+  #createElement(): HTMLAudioElement {
+    const element = new Audio();
+    element.preload = 'auto';
+    this.#speaker.connect(element);
+    return element;
+  }
+
+  #adjustAll(): void {
+    for (const deck of [this.#deck, this.#next]) if (deck) this.#adjust(deck.element);
   }
 
   #adjust(element: HTMLAudioElement): void {
+    // A new source starts at the default rate.
     element.defaultPlaybackRate = this.speeds.value;
     element.playbackRate = this.speeds.value;
     element.volume = this.#volume;
   }
 
-  #untilLoaded(deck: Deck): Promise<void> {
+  #listen(deck: Deck, event: keyof HTMLMediaElementEventMap, react: () => void): void {
+    deck.element.addEventListener(event, react, { signal: deck.lifetime.signal });
+  }
+
+  #untilKnown(deck: Deck): Promise<void> {
     return new Promise((resolve, reject) => {
-      const { element } = deck;
-      element.addEventListener('loadedmetadata', () => resolve(), { once: true });
-      element.addEventListener('error', () => void this.#explain(deck).then(reject), { once: true });
-      element.addEventListener('emptied', () => reject(interrupted), { once: true });
+      this.#listen(deck, 'loadedmetadata', resolve);
+      this.#listen(deck, 'error', () => void this.#explain(deck).then(reject));
+      deck.lifetime.signal.addEventListener('abort', () => reject(interrupted));
     });
   }
 
-  /** Listens to the deck that plays. */
-  #attach(deck: Deck): void {
-    const { element } = deck;
-    const whileCurrent = (react: () => void) => () => {
-      if (deck === this.#deck) react();
-    };
-    const setWaiting = (isWaiting: boolean) =>
-      whileCurrent(() => {
-        this.#isWaiting = isWaiting;
-        this.#tell();
-      });
-    element.addEventListener('waiting', setWaiting(true));
-    element.addEventListener('playing', setWaiting(false));
-    element.addEventListener('canplay', setWaiting(false));
-    element.addEventListener(
-      'durationchange',
-      whileCurrent(() => this.durations.emit(this.durationMs)),
-    );
-    element.addEventListener(
-      'ended',
-      whileCurrent(() => (this.#next ? void this.#advance() : this.#complete())),
-    );
-    element.addEventListener(
-      'error',
-      whileCurrent(() => void this.#explain(deck).then((error) => this.errors.emit(error))),
-    );
-  }
-
-  #tick(): void {
-    this.positions.emit(this.positionMs);
-    this.bufferedPositions.emit(this.bufferedPositionMs);
-    const remainingMs = ((this.durationMs ?? Number.POSITIVE_INFINITY) - this.positionMs) / this.speeds.value;
-    if (this.#next && !this.#start && remainingMs < 3 * POSITION_PERIOD_MS) {
-      this.#start = this.#clock.after(remainingMs - HEAD_START_MS, () => void this.#advance());
+  /** From now on this deck is what plays. */
+  #follow(deck: Deck): void {
+    for (const event of ['waiting', 'playing', 'canplay', 'seeked'] as const) {
+      this.#listen(deck, event, () => this.#tell());
     }
-  }
-
-  /** The next source starts; the present one fades into its own end. */
-  async #advance(): Promise<void> {
-    const [ending, next] = [this.#deck, this.#next];
-    if (!ending || !next || !this.#isWanted) return;
-    this.#next = null;
-    try {
-      await next.element.play();
-    } catch {
-      this.#release(next);
-      // The end of the present source is still to come, unless it was what led here.
-      if (ending === this.#deck && ending.element.ended) this.#complete();
-      return;
-    }
-    if (ending !== this.#deck) {
-      this.#release(next);
-      return;
-    }
-    this.#start = null;
-    this.#deck = next;
-    this.#isWaiting = false;
-    this.#attach(next);
-    ending.element.addEventListener('ended', () => this.#release(ending), { once: true });
-    if (ending.element.ended) this.#release(ending);
-    this.advances.emit();
+    this.#listen(deck, 'durationchange', () => this.durations.emit(this.durationMs));
+    this.#listen(deck, 'ended', () => this.#onEnded(deck));
+    // The browser itself pauses, for a call or another player.
+    this.#listen(deck, 'pause', () => {
+      if (this.#isWanted && deck.element.paused && !deck.element.ended) void this.pause();
+    });
+    this.#listen(deck, 'error', () => void this.#fail(deck));
     this.durations.emit(this.durationMs);
     this.positions.emit(this.positionMs);
     this.#tell();
   }
 
-  #complete(): void {
+  #tick(): void {
     this.positions.emit(this.positionMs);
-    this.#stopTicking();
+    this.bufferedPositions.emit(this.bufferedPositionMs);
+    if (this.#next && !this.#advance && this.#remainingMs() < 2 * POSITION_PERIOD_MS) this.#approachEnd();
+  }
+
+  /** Starts the next source so early that its first sound follows the last one of the present source. */
+  #approachEnd(): void {
+    this.#advance = null;
+    const deck = this.#deck;
+    const next = this.#next;
+    if (!deck || !next || !this.#isWanted) return;
+    const { emptyEndMs } = deck.edges ?? noEdges;
+    const { silentStartMs } = next.edges ?? noEdges;
+    const waitMs = this.#remainingMs() - (emptyEndMs + silentStartMs) / this.speeds.value - START_DELAY_MS;
+    if (waitMs > 2 * POSITION_PERIOD_MS) return;
+    if (waitMs > 1) {
+      const step = waitMs > FINAL_APPROACH_MS ? waitMs - FINAL_APPROACH_MS / 2 : waitMs;
+      this.#advance = this.#clock.after(step, () => this.#approachEnd());
+    } else if (next.element.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA) {
+      this.#advanceTo(next);
+    }
+  }
+
+  #remainingMs(): number {
+    const { duration = Number.NaN, currentTime = 0 } = this.#deck?.element ?? {};
+    const remainingMs = ((duration - currentTime) * 1000) / this.speeds.value;
+    return Number.isNaN(remainingMs) ? Number.POSITIVE_INFINITY : remainingMs;
+  }
+
+  #advanceTo(next: Deck): void {
+    this.#end();
+    const ending = this.#deck;
+    this.#ending = ending;
+    this.#deck = next;
+    this.#next = null;
+    this.play().catch((error) => log.warning(`The next source did not begin: ${error}`));
+    if (ending?.element.ended) this.#end();
+    else if (ending) this.#listen(ending, 'ended', () => this.#end());
+    this.advances.emit();
+    this.#follow(next);
+  }
+
+  #end(): void {
+    this.#release(this.#ending);
+    this.#ending = null;
+  }
+
+  #onEnded(deck: Deck): void {
+    if (deck !== this.#deck) return;
+    if (this.#next) {
+      this.#advanceTo(this.#next);
+      return;
+    }
+    this.positions.emit(this.positionMs);
+    this.#halt();
     this.#tell();
+  }
+
+  async #fail(deck: Deck): Promise<void> {
+    const error = await this.#explain(deck);
+    if (deck !== this.#deck) return;
+    this.#tell();
+    this.errors.emit(error);
   }
 
   #tell(): void {
     const element = this.#deck?.element;
-    const playing = this.#isWanted && element !== undefined;
-    if (!element) this.playerStates.emit(idlePlayerState);
-    else if (element.readyState === 0) this.playerStates.emit({ playing, processingState: 'loading' });
-    else if (element.ended) this.playerStates.emit({ playing, processingState: 'completed' });
-    else this.playerStates.emit({ playing, processingState: this.#isWaiting ? 'buffering' : 'ready' });
+    if (!element || element.error) this.playerStates.emit(idlePlayerState);
+    else this.playerStates.emit({ playing: this.#isWanted, processingState: processingStateOf(element) });
   }
 
   /** The host knows the reason; the element only that there is one. */
-  async #explain({ element, key }: Deck): Promise<NativePlayerError> {
+  async #explain({ element, key }: Deck): Promise<PlayerError> {
     const code = element.error?.code ?? 0;
     const failure = await this.#media.failure(key).catch(() => null);
     return { type: 'failed', code, message: failure?.message ?? elementErrors[code] ?? '' };
   }
 
   #clear(): void {
+    this.#loads += 1;
+    this.#appends += 1;
     this.#isWanted = false;
-    this.#isWaiting = false;
-    this.#cancelStart();
-    this.#stopTicking();
+    this.#halt();
+    this.#end();
     this.#release(this.#deck);
     this.#release(this.#next);
     this.#deck = null;
@@ -304,25 +345,28 @@ export class HtmlAudioPlayer implements NativePlayer {
 
   #release(deck: Deck | null): void {
     if (!deck) return;
-    deck.element.pause();
-    deck.element.removeAttribute('src');
-    deck.element.load();
-    void this.#media.release([deck.key]);
+    const { element, key, lifetime } = deck;
+    lifetime.abort();
+    element.pause();
+    element.removeAttribute('src');
+    element.load();
+    this.#freeElements.push(element);
+    void this.#media.release([key]);
   }
 
-  #cancelStart(): void {
-    this.#start?.cancel();
-    this.#start = null;
-  }
-
-  #stopTicking(): void {
+  #halt(): void {
     this.#ticks?.cancel();
     this.#ticks = null;
+    this.#advance?.cancel();
+    this.#advance = null;
+    this.#speaker.rest();
   }
 }
 
-const interrupted: NativePlayerError = { type: 'interrupted', message: 'Loading interrupted' };
+const interrupted: PlayerError = { type: 'interrupted', message: 'Loading interrupted' };
 
-function durationOf({ duration }: HTMLAudioElement): number | null {
-  return Number.isFinite(duration) ? duration * 1000 : null;
+function processingStateOf({ ended, readyState }: HTMLAudioElement): QorPlayerState['processingState'] {
+  if (readyState === HTMLMediaElement.HAVE_NOTHING) return 'loading';
+  if (ended) return 'completed';
+  return readyState >= HTMLMediaElement.HAVE_FUTURE_DATA ? 'ready' : 'buffering';
 }

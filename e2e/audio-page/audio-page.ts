@@ -1,0 +1,40 @@
+import { BrowserClock } from '../../src/platform/browser/browser-clock';
+import type { Media } from '../../src/platform/media';
+import { SilentAudioSession } from '../../src/services/audio/audio-session';
+import { HtmlAudioPlayer } from '../../src/services/audio/html-audio-player';
+import { NativePlayerAudioService } from '../../src/services/audio/native-player-audio-service';
+import type { PlaybackEndReason } from '../../src/services/audio/playback-end-reason';
+import { Speaker } from '../../src/services/audio/speaker';
+import { Recorder } from './recorder';
+
+declare global {
+  interface Window {
+    /** The host's, as the test passes them on. */
+    registerMedia: Media['register'];
+    mediaFailure: Media['failure'];
+    releaseMedia: Media['release'];
+    audio: AudioPage;
+  }
+}
+
+export type AudioPage = Awaited<ReturnType<typeof openAudio>>;
+
+/** The page's back end alone, as a test can drive it. */
+async function openAudio() {
+  const media: Media = {
+    register: window.registerMedia,
+    failure: window.mediaFailure,
+    release: window.releaseMedia,
+  };
+  const clock = new BrowserClock();
+  const context = new AudioContext();
+  const recorder = await Recorder.on(context);
+  const player = new HtmlAudioPlayer(media, clock, new Speaker(clock, context, recorder.node));
+  const service = new NativePlayerAudioService(player, new SilentAudioSession(), clock);
+  const endReasons: PlaybackEndReason[] = [];
+  service.endReasons.listen((reason) => endReasons.push(reason));
+  await service.initialize();
+  return { service, recorder, endReasons, clock };
+}
+
+window.audio = await openAudio();
