@@ -6,7 +6,8 @@ import type { IncomingMessage } from 'node:http';
  * its own origin: nobody else reaches the library, the files or the logins.
  */
 export class Guard {
-  readonly #secret = randomBytes(32).toString('base64url');
+  readonly #secret = randomSecret();
+  readonly #tickets = new Set<string>();
   readonly #host: string;
   /** Browsers give a cookie to every port of a host, so its name holds the port. */
   readonly #cookie: string;
@@ -16,9 +17,16 @@ export class Guard {
     this.#cookie = `qor-${port}`;
   }
 
-  /** The address that opens QOR, for the window of the person who started it. */
+  /** The address that opens QOR in any browser of the person who started it. */
   get entrance(): string {
-    return `http://${this.#host}/enter?secret=${this.#secret}`;
+    return this.#entranceFor(this.#secret);
+  }
+
+  /** An entrance for one use, because everybody on this machine can read how a program was started. */
+  issueTicket(): string {
+    const ticket = randomSecret();
+    this.#tickets.add(ticket);
+    return this.#entranceFor(ticket);
   }
 
   get origin(): string {
@@ -27,9 +35,10 @@ export class Guard {
 
   /** The cookie for who came through the entrance, or null. */
   admit(request: IncomingMessage): string | null {
-    const url = new URL(request.url ?? '/', this.origin);
-    const isKnown = url.pathname === '/enter' && this.#isSecret(url.searchParams.get('secret') ?? '');
-    if (!isKnown || request.headers.host !== this.#host) return null;
+    const { pathname, searchParams } = targetOf(request);
+    if (pathname !== '/enter' || request.headers.host !== this.#host) return null;
+    const secret = searchParams.get('secret') ?? '';
+    if (!this.#tickets.delete(secret) && !this.#isSecret(secret)) return null;
     return `${this.#cookie}=${this.#secret}; Path=/; HttpOnly; SameSite=Strict`;
   }
 
@@ -46,10 +55,23 @@ export class Guard {
     return request.headers.origin === this.origin && this.allows(request);
   }
 
+  #entranceFor(secret: string): string {
+    return `${this.origin}/enter?secret=${secret}`;
+  }
+
   #isSecret(given: string): boolean {
     const [a, b] = [Buffer.from(given), Buffer.from(this.#secret)];
     return a.length === b.length && timingSafeEqual(a, b);
   }
+}
+
+/** The path and query of a request, whatever stands there. */
+export function targetOf({ url = '' }: IncomingMessage): URL {
+  return new URL(`http://host/${url.replace(/^\/+/, '')}`);
+}
+
+function randomSecret(): string {
+  return randomBytes(32).toString('base64url');
 }
 
 function cookieValue(cookies: string, name: string): string {

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
-import { extname, join, normalize } from 'node:path';
+import { extname, join } from 'node:path';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
@@ -48,7 +48,7 @@ export class PageFiles {
 
   async #send(path: string, response: ServerResponse, headers: Record<string, string>): Promise<void> {
     try {
-      const bytes = await readFile(join(this.#folder, normalize(path)));
+      const bytes = await readFile(join(this.#folder, path));
       response.writeHead(200, { ...headers, 'content-length': bytes.length }).end(bytes);
     } catch {
       response.writeHead(404).end();

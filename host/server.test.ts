@@ -1,5 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
+import { createConnection } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { SEAT_LOST, SEAT_TAKEN } from '../src/platform/window-seat';
@@ -16,7 +17,7 @@ beforeAll(async () => {
   await writeFile(`${test.folder}/index.html`, 'the page');
   server = await HostServer.start({ machine: test.machine, pageFolder: test.folder });
   mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
-  const entered = await ask(new URL(server.guard.entrance).pathname + new URL(server.guard.entrance).search, {});
+  const entered = await ask(server.guard.entrance.replace(server.guard.origin, ''), {});
   cookie = String(entered.headers['set-cookie']).split(';')[0] ?? '';
 });
 
@@ -66,7 +67,7 @@ it('answers only its own page', async () => {
     ['a picture on a foreign page', { ...own(), 'sec-fetch-site': 'cross-site' }],
     ['a picture on a page of another port', { ...own(), 'sec-fetch-site': 'same-site' }],
   ];
-  for (const path of ['/', '/assets/index.js', mediaPath]) {
+  for (const path of ['/', '//', '/assets/index.js', mediaPath]) {
     for (const [what, headers] of refused)
       expect([path, what, (await ask(path, headers)).status]).toEqual([path, what, 403]);
     expect((await ask(path, own())).status).not.toBe(403);
@@ -81,6 +82,22 @@ it('answers only its own page', async () => {
     });
     expect([what, code]).toEqual([what, 403]);
   }
+});
+
+it('lets a ticket in once', async () => {
+  const path = server.guard.issueTicket().replace(server.guard.origin, '');
+  expect([(await ask(path, {})).status, (await ask(path, {})).status]).toEqual([303, 403]);
+});
+
+it('survives sockets that are refused and break off', async () => {
+  expect((await connect('//', { cookie })).code).toBe(403);
+  const socket = createConnection({ port: Number(new URL(server.guard.origin).port), host: '127.0.0.1' });
+  socket.on('error', () => {});
+  socket.write('GET /bridge HTTP/1.1\r\nHost: evil\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  socket.resetAndDestroy();
+  // An error that nobody takes would end the host; here it fails the test.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect((await ask('/', { cookie })).status).toBe(200);
 });
 
 it('serves one window at a time', async () => {

@@ -4,7 +4,7 @@ import { RpcSession } from 'capnweb';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_LIMITS } from '../src/platform/bridge';
 import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../src/platform/window-seat';
-import { Guard } from './guard';
+import { Guard, targetOf } from './guard';
 import type { Machine } from './host-platform';
 import { PageFiles } from './page-files';
 import { socketTransport } from './socket-transport';
@@ -45,8 +45,9 @@ export class HostServer {
       });
     });
     http.on('upgrade', (request, socket, head) => {
-      const { pathname, searchParams } = new URL(request.url ?? '/', this.guard.origin);
+      const { pathname, searchParams } = targetOf(request);
       if (pathname !== BRIDGE_PATH || !this.guard.allowsSocket(request)) {
+        socket.on('error', () => socket.destroy());
         socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
         return;
       }
@@ -73,9 +74,9 @@ export class HostServer {
       response.writeHead(403, { 'content-type': 'text/plain' }).end('Start QOR to open its window.');
       return;
     }
-    const { pathname } = new URL(request.url ?? '/', this.guard.origin);
+    const { pathname } = targetOf(request);
     if (await this.#options.machine.serve(pathname, request, response)) return;
-    await this.#pageFiles.serve(decodeURIComponent(pathname), response);
+    await this.#pageFiles.serve(pathname, response);
   }
 
   #seatPage(page: WebSocket, takesOver: boolean): void {
