@@ -19,11 +19,11 @@ export function textAt(value: unknown, ...path: readonly (string | number)[]): s
   return extractText(at(value, ...path));
 }
 
-/** Texts come plain, as `simpleText` or in `runs`. */
+/** Texts come plain, as `simpleText`, as `content` or in `runs`. */
 export function extractText(value: unknown): string | null {
   if (typeof value === 'string') return value;
-  const simpleText = at(value, 'simpleText');
-  if (typeof simpleText === 'string') return simpleText;
+  const whole = at(value, 'simpleText') ?? at(value, 'content');
+  if (typeof whole === 'string') return whole;
   const runs = listAt(value, 'runs');
   return runs.length > 0 ? runs.map((run) => textAt(run, 'text') ?? '').join('') : null;
 }

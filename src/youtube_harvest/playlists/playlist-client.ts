@@ -2,7 +2,7 @@ import { at, findRenderer, listAt, readContinuationToken, textAt } from '../comm
 import { parseCount } from '../common/parse-count';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
-import { readVideoSummary, type VideoSummary } from '../videos/video-summary';
+import { readMetadataTexts, readVideoSummaries, type VideoSummary } from '../videos/video-summary';
 
 export interface Playlist {
   readonly title: string;
@@ -31,14 +31,15 @@ export class PlaylistClient {
     const answer = await this.#api.call('browse', { browseId: `VL${playlistId}` });
     const title = textAt(answer, 'metadata', 'playlistMetadataRenderer', 'title');
     if (title === null) throw new PlaylistUnavailableException(playlistId);
+    // The site puts what it tells about the playlist beside the list or above it.
     const owner = findRenderer(at(answer, 'sidebar'), 'videoOwnerRenderer');
-    const summary = findRenderer(at(answer, 'sidebar'), 'playlistSidebarPrimaryInfoRenderer');
+    const byline = at(answer, 'header', 'playlistHeaderRenderer', 'ownerText');
     return {
       title,
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
-      author: textAt(owner, 'title'),
-      channelId: textAt(owner, 'navigationEndpoint', 'browseEndpoint', 'browseId'),
-      videoCount: parseCount(textAt(summary, 'stats', 0)),
+      author: textAt(owner, 'title') ?? textAt(byline),
+      channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
+      videoCount: readVideoCount(answer),
       videos: await this.#allVideos(firstItems(answer)),
     };
   }
@@ -49,15 +50,14 @@ export class PlaylistClient {
     const playlist = at(answer, 'contents', 'twoColumnWatchNextResults', 'playlist', 'playlist');
     const title = textAt(playlist, 'title');
     if (title === null) throw new PlaylistUnavailableException(playlistId);
-    const items = listAt(playlist, 'contents').map((item) => at(item, 'playlistPanelVideoRenderer'));
-    return { title, videos: items.flatMap((item) => readVideoSummary(item) ?? []) };
+    return { title, videos: readVideoSummaries(listAt(playlist, 'contents')) };
   }
 
   async #allVideos(firstPage: readonly unknown[]): Promise<VideoSummary[]> {
     const videos: VideoSummary[] = [];
     let items = firstPage;
     for (;;) {
-      videos.push(...items.flatMap((item) => readVideoSummary(at(item, 'playlistVideoRenderer')) ?? []));
+      videos.push(...readVideoSummaries(items));
       const token = readContinuationToken(items);
       if (token === null) return videos;
       const answer = await this.#api.call('browse', { continuation: token });
@@ -68,6 +68,18 @@ export class PlaylistClient {
 
 function firstItems(answer: unknown): readonly unknown[] {
   const tab = at(answer, 'contents', 'twoColumnBrowseResultsRenderer', 'tabs', 0, 'tabRenderer', 'content');
-  const section = at(tab, 'sectionListRenderer', 'contents', 0, 'itemSectionRenderer', 'contents', 0);
-  return listAt(section, 'playlistVideoListRenderer', 'contents');
+  const list = findRenderer(tab, 'playlistVideoListRenderer') ?? findRenderer(tab, 'itemSectionRenderer');
+  return listAt(list, 'contents');
+}
+
+/** Written as "1,234 videos". */
+function readVideoCount(answer: unknown): number | null {
+  const summary = findRenderer(at(answer, 'sidebar'), 'playlistSidebarPrimaryInfoRenderer');
+  const header = at(answer, 'header');
+  const texts = [
+    ...listAt(summary, 'stats').map((text) => textAt(text)),
+    textAt(header, 'playlistHeaderRenderer', 'numVideosText'),
+    ...readMetadataTexts(at(header, 'pageHeaderRenderer', 'content', 'pageHeaderViewModel')),
+  ];
+  return parseCount(texts.find((text) => /\d videos?\b/.test(text ?? '')) ?? null);
 }

@@ -67,6 +67,8 @@ function muxedStream(format: unknown, expiresInMs: number): MuxedStreamInfo[] {
 }
 
 function commonFields(format: unknown) {
+  // An address of a broadcast gives only its latest seconds. The whole of it plays as HLS.
+  if (at(format, 'targetDurationSec') !== undefined) return null;
   const url = textAt(format, 'url');
   const itag = at(format, 'itag');
   const bitrate = at(format, 'bitrate');

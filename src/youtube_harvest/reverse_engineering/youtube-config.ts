@@ -14,8 +14,8 @@ export function thumbnailUrl(videoId: string): string {
 /** A playlist that the site fills itself: the most watched music videos of the world. */
 export const musicChartPlaylistId = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
 
-/** The `params` of a search for videos alone, by their order. */
-export const videoSearchParams = { relevance: 'EgIQAQ==', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;
+/** The `params` of a search for videos alone, by their order, escaped as the site's own client sends them. */
+export const videoSearchParams = { relevance: 'EgIQAQ%3D%3D', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;
 
 /** Bits a second of the sound in HLS playlists, which state none, by itag. */
 export const hlsAudioBitrates: Readonly<Record<number, number>> = { 233: 48_000, 234: 128_000 };

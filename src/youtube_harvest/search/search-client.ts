@@ -2,7 +2,7 @@ import { at, listAt, readContinuationToken, textAt } from '../common/answer-read
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { videoSearchParams } from '../reverse_engineering/youtube-config';
-import { readVideoSummary, type VideoSummary } from '../videos/video-summary';
+import { readVideoSummaries, type VideoSummary } from '../videos/video-summary';
 
 export type VideoSearchOrder = keyof typeof videoSearchParams;
 
@@ -24,7 +24,13 @@ export class SearchClient {
   async getVideos(query: string, order: VideoSearchOrder): Promise<VideoSearchPage> {
     const answer = await this.#api.call('search', { query, params: videoSearchParams[order] });
     const list = at(answer, 'contents', 'twoColumnSearchResultsRenderer', 'primaryContents', 'sectionListRenderer');
-    return { ...readPage(listAt(list, 'contents')), estimatedCount: Number(textAt(answer, 'estimatedResults') ?? 0) };
+    const page = readPage(listAt(list, 'contents'));
+    const estimatedCount = Number(textAt(answer, 'estimatedResults') ?? 0);
+    // Only a search without results may come without a list that can be read.
+    if (page.videos.length === 0 && (list === undefined || estimatedCount > 0)) {
+      throw new UnexpectedAnswerException('search results');
+    }
+    return { ...page, estimatedCount };
   }
 
   async getMore(token: string): Promise<VideoSearchPage> {
@@ -37,12 +43,6 @@ export class SearchClient {
 }
 
 function readPage(sections: readonly unknown[]): VideoSearchPage {
-  // Even a search that finds nothing has a section, which says so.
-  if (sections.length === 0) throw new UnexpectedAnswerException('search results');
   const items = sections.flatMap((section) => listAt(section, 'itemSectionRenderer', 'contents'));
-  return {
-    videos: items.flatMap((item) => readVideoSummary(at(item, 'videoRenderer')) ?? []),
-    estimatedCount: null,
-    nextToken: readContinuationToken(sections),
-  };
+  return { videos: readVideoSummaries(items), estimatedCount: null, nextToken: readContinuationToken(sections) };
 }

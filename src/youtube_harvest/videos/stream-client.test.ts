@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
-import type { Http, HttpRequest } from '../../platform/http';
 import { YoutubeApiClient } from '../reverse_engineering/youtube-config';
+import { scriptedHarvest } from '../scripted-harvest';
 import { YoutubeHarvest } from '../youtube-harvest';
 import type { StreamInfo } from './stream-info';
 
@@ -46,18 +46,25 @@ it.each([
   await expect(streams.getManifest('qor-song-02', clients)).rejects.toThrow(message);
 });
 
-it('tries the television client when the usual ones get nothing', async () => {
-  const format = { itag: 140, url: 'https://host/stream', bitrate: 1, mimeType: 'audio/mp4; codecs="mp4a.40.2"' };
-  const answer = ({ body }: HttpRequest) =>
-    String(body).includes('TVHTML5')
-      ? { playabilityStatus: { status: 'OK' }, streamingData: { adaptiveFormats: [format] } }
-      : { playabilityStatus: { status: 'ERROR' } };
-  const http = {
-    text: async (request: HttpRequest) => ({ status: 200, body: JSON.stringify(answer(request)) }),
-  } as unknown as Http;
+const playable = { playabilityStatus: { status: 'OK' } };
+const format = { itag: 140, url: 'https://host/stream', bitrate: 1, mimeType: 'audio/mp4; codecs="mp4a.40.2"' };
 
-  const manifest = await new YoutubeHarvest(http).videos.streams.getManifest('qor-song-02');
-  expect(itags(manifest.audioOnly)).toEqual([140]);
+it('tries the television client when the usual ones get nothing', async () => {
+  const { videos } = scriptedHarvest(({ body }) =>
+    String(body).includes('TVHTML5')
+      ? { ...playable, streamingData: { adaptiveFormats: [format] } }
+      : { playabilityStatus: { status: 'ERROR' } },
+  );
+  expect(itags((await videos.streams.getManifest('qor-song-02')).audioOnly)).toEqual([140]);
+});
+
+it('plays a broadcast as HLS, for its other addresses give only the latest seconds', async () => {
+  const variants = '#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=290000,RESOLUTION=256x144\nhttps://host/itag/91/index.m3u8\n';
+  const hlsManifestUrl = 'https://host/variants.m3u8';
+  const streamingData = { hlsManifestUrl, adaptiveFormats: [{ ...format, targetDurationSec: 5 }] };
+  const { videos } = scriptedHarvest(({ url }) => (url === hlsManifestUrl ? variants : { ...playable, streamingData }));
+  const manifest = await videos.streams.getManifest('qor-song-02');
+  expect([itags(manifest.audioOnly), itags(manifest.hls)]).toEqual([[], [91]]);
 });
 
 it('makes no request after it was closed', async () => {

@@ -8,12 +8,15 @@ const siteOrders: Readonly<Record<SearchOrder, VideoSearchOrder>> = {
   playCount: 'viewCount',
   publishDate: 'uploadDate',
 };
-const maximumLists = 8;
+const maximumSearches = 8;
 
 /** What a search has found so far, and how to find more. */
-interface FoundVideos {
-  /** By id, as the site repeats some. */
-  readonly videos: Map<string, VideoSummary>;
+interface RunningSearch {
+  readonly pages: VideoSummary[][];
+  /** Found, but on no page yet. */
+  readonly waiting: VideoSummary[];
+  /** The site repeats some. */
+  readonly foundIds: Set<string>;
   readonly estimatedCount: number;
   nextToken: string | null;
 }
@@ -22,46 +25,63 @@ interface FoundVideos {
 export class YouTubeSearch {
   readonly #client: SearchClient;
   /** The latest searches, the newest last. */
-  readonly #lists = new Map<string, FoundVideos>();
+  readonly #searches = new Map<string, RunningSearch>();
 
   constructor(client: SearchClient) {
     this.#client = client;
   }
 
   async getPage(query: string, page: number, pageSize: number, order: SearchOrder): Promise<SearchResult> {
-    const key = `${order} ${query}`;
-    const kept = page > 1 ? this.#lists.get(key) : undefined;
-    const found = kept ?? startList(await this.#client.getVideos(query, siteOrders[order]));
-    this.#keep(key, found);
-    const end = page * pageSize;
-    while (found.videos.size < end && found.nextToken !== null) {
-      addPage(found, await this.#client.getMore(found.nextToken));
-    }
-    const { size } = found.videos;
+    const key = [order, pageSize, query].join(' ');
+    const known = page > 1 ? this.#searches.get(key) : undefined;
+    const search = known ?? startSearch(await this.#client.getVideos(query, siteOrders[order]));
+    this.#keep(key, search);
+    while (search.pages.length < page && hasMore(search)) await this.#addPage(search, pageSize);
     return {
-      tracks: [...found.videos.values()].slice(end - pageSize, end).map(toTrack),
-      totalCount: found.nextToken === null ? size : Math.max(size, found.estimatedCount),
+      tracks: (search.pages[page - 1] ?? []).map(toTrack),
+      totalCount: search.nextToken === null ? search.foundIds.size : search.estimatedCount,
       page,
       pageSize,
-      hasMore: size > end || found.nextToken !== null,
+      hasMore: search.pages.length > page || hasMore(search),
     };
   }
 
-  #keep(key: string, found: FoundVideos): void {
-    this.#lists.delete(key);
-    this.#lists.set(key, found);
-    const [oldest] = this.#lists.keys();
-    if (this.#lists.size > maximumLists && oldest !== undefined) this.#lists.delete(oldest);
+  /** A page may be short of some videos, for which the others would have to wait. */
+  async #addPage(search: RunningSearch, pageSize: number): Promise<void> {
+    while (search.waiting.length < pageSize / 2 && search.nextToken !== null) {
+      addVideos(search, await this.#client.getMore(search.nextToken));
+    }
+    search.pages.push(search.waiting.splice(0, pageSize));
+  }
+
+  #keep(key: string, search: RunningSearch): void {
+    this.#searches.delete(key);
+    this.#searches.set(key, search);
+    const [oldest] = this.#searches.keys();
+    if (this.#searches.size > maximumSearches && oldest !== undefined) this.#searches.delete(oldest);
   }
 }
 
-function startList(firstPage: VideoSearchPage): FoundVideos {
-  const found = { videos: new Map(), estimatedCount: firstPage.estimatedCount ?? 0, nextToken: null };
-  addPage(found, firstPage);
-  return found;
+function startSearch(firstPage: VideoSearchPage): RunningSearch {
+  const search: RunningSearch = {
+    pages: [],
+    waiting: [],
+    foundIds: new Set(),
+    estimatedCount: firstPage.estimatedCount ?? 0,
+    nextToken: null,
+  };
+  addVideos(search, firstPage);
+  return search;
 }
 
-function addPage(found: FoundVideos, { videos, nextToken }: VideoSearchPage): void {
-  for (const video of videos) found.videos.set(video.id, video);
-  found.nextToken = nextToken;
+function addVideos(search: RunningSearch, { videos, nextToken }: VideoSearchPage): void {
+  const news = videos.filter(({ id }) => !search.foundIds.has(id));
+  for (const { id } of news) search.foundIds.add(id);
+  search.waiting.push(...news);
+  // An answer without anything new is the end, whatever it promises.
+  search.nextToken = news.length > 0 ? nextToken : null;
+}
+
+function hasMore({ waiting, nextToken }: RunningSearch): boolean {
+  return waiting.length > 0 || nextToken !== null;
 }

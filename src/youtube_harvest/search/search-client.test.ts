@@ -1,0 +1,105 @@
+import { expect, it } from 'vitest';
+import { scriptedHarvest } from '../scripted-harvest';
+
+function searchAnswer(estimatedResults: string, contents: object[]): object {
+  const sectionListRenderer = { contents: [{ itemSectionRenderer: { contents } }] };
+  return {
+    estimatedResults,
+    contents: { twoColumnSearchResultsRenderer: { primaryContents: { sectionListRenderer } } },
+  };
+}
+
+it('picks the videos out of all that the site shows among them, in either of its forms', async () => {
+  const channel = { browseEndpoint: { browseId: 'UC1' } };
+  const { search } = scriptedHarvest(() =>
+    searchAnswer('3', [
+      { adSlotRenderer: { fulfillmentContent: { videoId: 'advertised-' } } },
+      {
+        videoRenderer: {
+          videoId: 'qor-song-01',
+          title: { runs: [{ text: 'Paper ' }, { text: 'Lanterns' }] },
+          ownerText: { runs: [{ text: 'Mira Solen', navigationEndpoint: channel }] },
+          lengthText: { simpleText: '1:03:18' },
+          viewCountText: { simpleText: '1,234 views' },
+        },
+      },
+      { reelShelfRenderer: { items: [{ shortsLockupViewModel: { entityId: 'short' } }] } },
+      {
+        videoRenderer: {
+          videoId: 'qor-song-02',
+          title: { simpleText: 'Harbour radio' },
+          viewCountText: { runs: [{ text: '57' }, { text: ' watching' }] },
+        },
+      },
+      { lockupViewModel: { contentId: 'PL1', contentType: 'LOCKUP_CONTENT_TYPE_PLAYLIST' } },
+      {
+        lockupViewModel: {
+          contentId: 'qor-song-03',
+          contentType: 'LOCKUP_CONTENT_TYPE_VIDEO',
+          contentImage: {
+            thumbnailViewModel: {
+              overlays: [
+                {
+                  thumbnailOverlayBadgeViewModel: { thumbnailBadges: [{ thumbnailBadgeViewModel: { text: '4:01' } }] },
+                },
+              ],
+            },
+          },
+          metadata: {
+            lockupMetadataViewModel: {
+              title: { content: 'Rain & Neon' },
+              image: { decoratedAvatarViewModel: { onTap: { innertubeCommand: channel } } },
+              metadata: {
+                contentMetadataViewModel: {
+                  metadataRows: [
+                    { metadataParts: [{ text: { content: 'Platform Seven' } }] },
+                    { metadataParts: [{ text: { content: '1.2M views' } }, { text: { content: '3 years ago' } }] },
+                  ],
+                },
+              },
+            },
+          },
+        },
+      },
+    ]),
+  );
+
+  const { videos } = await search.getVideos('song', 'relevance');
+  const common = { channelId: 'UC1', isPlayable: true };
+  expect(videos).toEqual([
+    {
+      ...common,
+      id: 'qor-song-01',
+      title: 'Paper Lanterns',
+      author: 'Mira Solen',
+      durationMs: 3_798_000,
+      viewCount: 1234,
+    },
+    {
+      id: 'qor-song-02',
+      title: 'Harbour radio',
+      author: null,
+      channelId: null,
+      durationMs: null,
+      viewCount: null,
+      isPlayable: true,
+    },
+    {
+      ...common,
+      id: 'qor-song-03',
+      title: 'Rain & Neon',
+      author: 'Platform Seven',
+      durationMs: 241_000,
+      viewCount: 1_200_000,
+    },
+  ]);
+});
+
+it('tells a search without results from one that it can’t read', async () => {
+  const notice = { backgroundPromoRenderer: { title: { runs: [{ text: 'No results found' }] } } };
+  expect(await scriptedHarvest(() => searchAnswer('0', [notice])).search.getVideos('xyz', 'relevance')).toMatchObject({
+    videos: [],
+  });
+  const unknown = scriptedHarvest(() => searchAnswer('5000', [{ newVideoRenderer: {} }])).search;
+  await expect(unknown.getVideos('song', 'relevance')).rejects.toThrow('holds no search results');
+});
