@@ -7,6 +7,7 @@ const formats = {
   'fragmented.m4a': ['-c:a', 'aac', '-movflags', '+dash+empty_moov+default_base_moof', '-frag_duration', '1000000'],
   m4a: ['-c:a', 'aac', '-movflags', '+faststart'],
   webm: ['-c:a', 'libopus'],
+  flv: ['-c:a', 'aac'],
 } as const;
 
 /** A steady tone on one side only, from the first sample to the last. */

@@ -12,6 +12,8 @@ const log = new Logger('HtmlAudioPlayer');
 const POSITION_PERIOD_MS = 200;
 /** An element that is told to play is heard with the next block of sound. */
 const START_DELAY_MS = 7;
+/** An element that lost its connection waits for ever. After this long the host is asked what it knows. */
+const STALLS_AFTER_MS = 2000;
 /** The last moments are measured anew, for timers are not exact. */
 const FINAL_APPROACH_MS = 30;
 
@@ -24,6 +26,7 @@ const elementErrors: Readonly<Record<number, string>> = {
 
 /** One source in one of the elements. */
 interface Deck {
+  readonly source: MediaSource;
   readonly element: HTMLAudioElement;
   readonly key: string;
   /** Ends with the deck, and with it all that listens to the element. */
@@ -55,6 +58,7 @@ export class HtmlAudioPlayer implements Player {
   #appends = 0;
   #ticks: Timer | null = null;
   #advance: Timer | null = null;
+  #waitsSinceMs: number | null = null;
 
   constructor(media: Media, clock: Clock, speaker: Speaker) {
     this.#media = media;
@@ -202,7 +206,7 @@ export class HtmlAudioPlayer implements Player {
     const element = this.#freeElements.pop() ?? this.#createElement();
     element.src = address.url;
     this.#adjust(element);
-    return { element, key: address.key, lifetime: new AbortController(), edges: null };
+    return { source, element, key: address.key, lifetime: new AbortController(), edges: null };
   }
 
   #createElement(): HTMLAudioElement {
@@ -255,7 +259,21 @@ export class HtmlAudioPlayer implements Player {
   #tick(): void {
     this.positions.emit(this.positionMs);
     this.bufferedPositions.emit(this.bufferedPositionMs);
+    if (this.playerState.processingState !== 'buffering') this.#waitsSinceMs = null;
+    else void this.#checkConnection();
     if (this.#next && !this.#advance && this.#remainingMs() < 2 * POSITION_PERIOD_MS) this.#approachEnd();
+  }
+
+  async #checkConnection(): Promise<void> {
+    const nowMs = this.#clock.elapsedMs();
+    this.#waitsSinceMs ??= nowMs;
+    const deck = this.#deck;
+    if (!deck || nowMs - this.#waitsSinceMs < STALLS_AFTER_MS) return;
+    this.#waitsSinceMs = null;
+    const failure = await this.#media.failure(deck.key);
+    if (failure && deck === this.#deck && this.playerState.processingState === 'buffering') {
+      this.#breakOff({ type: 'failed', code: 0, message: failure.message });
+    }
   }
 
   /** Starts the next source so early that its first sound follows the last one of the present source. */
@@ -313,7 +331,16 @@ export class HtmlAudioPlayer implements Player {
 
   async #fail(deck: Deck): Promise<void> {
     const error = await this.#explain(deck);
-    if (deck !== this.#deck) return;
+    if (deck === this.#deck) this.#breakOff(error);
+  }
+
+  #breakOff(error: PlayerError): void {
+    this.#halt();
+    if (this.durationMs === null) {
+      // A live stream has no other end.
+      this.playerStates.emit({ playing: this.#isWanted, processingState: 'completed' });
+      return;
+    }
     this.#tell();
     this.errors.emit(error);
   }
@@ -325,10 +352,13 @@ export class HtmlAudioPlayer implements Player {
   }
 
   /** The host knows the reason; the element only that there is one. */
-  async #explain({ element, key }: Deck): Promise<PlayerError> {
+  async #explain({ source, element, key }: Deck): Promise<PlayerError> {
     const code = element.error?.code ?? 0;
-    const failure = await this.#media.failure(key).catch(() => null);
-    return { type: 'failed', code, message: failure?.message ?? elementErrors[code] ?? '' };
+    // A stream that was fine so far has been cut off.
+    const isCutOff = code === MediaError.MEDIA_ERR_DECODE && 'url' in source && element.currentTime > 0;
+    const failure = await this.#media.failure(key);
+    const message = failure?.message ?? (isCutOff ? 'unexpected end of stream' : elementErrors[code]);
+    return { type: 'failed', code, message: message ?? '' };
   }
 
   #clear(): void {
