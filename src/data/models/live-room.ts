@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { plainText } from '../../core/formatting/plain-text';
 import { t } from '../../i18n/texts';
 import { type InitialFields, setFields } from './initial-fields';
 import { RadioStation } from './radio-station';
@@ -107,14 +108,8 @@ export class LiveSearchResult {
 }
 
 const id = v.nullish(v.pipe(v.number(), v.integer()), 0);
-/** The service marks the words searched for with tags. */
-const plainText = v.nullish(
-  v.pipe(
-    v.string(),
-    v.transform((html) => html.replaceAll(/<[^>]*>/g, '')),
-  ),
-  null,
-);
+/** The service marks the words searched for. */
+const html = v.nullish(v.pipe(v.string(), v.transform(plainText)), null);
 const imageAddress = v.nullish(
   v.pipe(
     v.string(),
@@ -126,18 +121,18 @@ const imageAddress = v.nullish(
 const liveRoomEntry = v.object({
   roomid: id,
   uid: id,
-  uname: plainText,
-  title: plainText,
+  uname: html,
+  title: html,
   user_cover: imageAddress,
   uface: imageAddress,
   online: v.nullish(v.pipe(v.number(), v.integer()), null),
-  cate_name: plainText,
-  tags: plainText,
+  cate_name: html,
+  tags: html,
 });
 
 const userEntry = v.object({
   room_id: id,
   mid: id,
-  uname: plainText,
+  uname: html,
   upic: imageAddress,
 });

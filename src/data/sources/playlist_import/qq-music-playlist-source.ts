@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { decodeEntities } from '../../../core/formatting/plain-text';
 import { t } from '../../../i18n/texts';
 import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-source';
 import { SharedPlaylistReader } from './shared-playlist-reader';
@@ -7,15 +8,17 @@ const PLAYLIST_ADDRESS = 'https://c.y.qq.com/qzone/fcg-bin/fcg_ucc_getcdinfo_byi
 
 const jsonSchema = v.pipe(v.string(), v.parseJson());
 
+const name = v.pipe(v.nullish(v.string(), ''), v.transform(decodeEntities));
+
 const answerSchema = v.object({
   cdlist: v.array(
     v.object({
-      dissname: v.nullish(v.string(), ''),
+      dissname: name,
       songlist: v.array(
         v.object({
           songmid: v.nullish(v.string()),
-          songname: v.string(),
-          singer: v.nullish(v.array(v.object({ name: v.nullish(v.string(), '') })), []),
+          songname: name,
+          singer: v.nullish(v.array(v.object({ name })), []),
           /** Seconds. */
           interval: v.nullish(v.number()),
         }),

@@ -1,0 +1,10 @@
+import { expect, it } from 'vitest';
+import { plainText } from './plain-text';
+
+it.each([
+  ['【<em class="keyword">Rain</em>】 &amp; Neon', '【Rain】 & Neon'],
+  ['It&#39;s &#x1F30A; &lt;3 &copy;', "It's 🌊 <3 &copy;"],
+  ['&amp;lt;', '&lt;'],
+])('reads %s', (html, text) => {
+  expect(plainText(html)).toBe(text);
+});
