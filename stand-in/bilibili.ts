@@ -193,13 +193,15 @@ function playUrl({ query }: StandInRequest): object {
     `https://${host}/upgcxcode/${part.cid}-1-${quality}?deadline=${deadline}&upsig=${crypto.randomUUID()}`;
   const main = 'upos-sz-mirrorqor.bilivideo.com';
   const backup = 'upos-hz-mirrorqor.akamaized.net';
+  // The service likes to send people to each other's machines, of which some are out of reach. This one is.
+  const viewer = 'xy10x0x0x1xy.mcdn.bilivideo.cn:4483';
   if (query.get('fnval') !== '16') {
     return success({ durl: [{ order: 1, url: address(main, '64.mp4'), backup_url: [address(backup, '64.mp4')] }] });
   }
   const audio = Object.entries(bitrates).map(([id, bandwidth]) => ({
     id: Number(id),
-    baseUrl: address(main, `${id}.m4s`),
-    backupUrl: [address(backup, `${id}.m4s`)],
+    baseUrl: address(viewer, `${id}.m4s`),
+    backupUrl: [main, backup].map((host) => address(host, `${id}.m4s`)),
     bandwidth,
     mimeType: 'audio/mp4',
     codecs: 'mp4a.40.2',

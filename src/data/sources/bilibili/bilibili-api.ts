@@ -9,6 +9,7 @@ import { signingKey, signQuery } from './bilibili-signature';
 import { Remembered } from './remembered';
 
 const FORBIDDEN = -403;
+const NOT_LOGGED_IN = -101;
 
 const visitorSchema = v.object({ b_3: v.string(), b_4: v.string() });
 const keysSchema = v.object({ wbi_img: v.object({ img_url: v.string(), sub_url: v.string() }) });
@@ -65,8 +66,9 @@ export class BilibiliApi {
 
   async #fetchSigningKey(): Promise<string> {
     const answer = await askBilibili(this.#client, `${BILIBILI_API}/x/web-interface/nav`, {});
-    // To visitors it says "not logged in" and gives the key all the same.
-    const { img_url, sub_url } = readData(keysSchema, { ...answer, code: 0 }).wbi_img;
+    // Visitors are told that they are not logged in, and get the key all the same.
+    const code = answer.code === NOT_LOGGED_IN ? 0 : answer.code;
+    const { img_url, sub_url } = readData(keysSchema, { ...answer, code }).wbi_img;
     return signingKey(img_url, sub_url);
   }
 }

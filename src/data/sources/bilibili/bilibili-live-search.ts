@@ -13,32 +13,28 @@ const schema = v.object({
   result: v.nullish(v.array(v.looseObject({ is_live: count, room_id: count })), []),
 });
 
+type Entry = v.InferOutput<typeof schema>['result'][number];
+
 export async function searchLiveRooms(
   api: BilibiliApi,
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
 ): Promise<LiveSearchResult> {
-  const search = (type: string) =>
-    api.getSigned(schema, '/x/web-interface/wbi/search/type', {
-      search_type: type,
-      keyword,
+  const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
+    const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };
+    const { result, numResults } = await api.getSigned(schema, '/x/web-interface/wbi/search/type', query);
+    return new LiveSearchResult({
+      rooms: readRooms(result.filter(isWanted), read),
+      totalCount: numResults,
       page,
-      page_size: PAGE_SIZE,
+      hasMore: result.length > 0 && page * PAGE_SIZE < numResults,
     });
-  const toResult = (rooms: LiveRoom[], totalCount: number) =>
-    new LiveSearchResult({ rooms, totalCount, page, hasMore: page * PAGE_SIZE < totalCount });
-
-  const searchBroadcasting = async () => {
-    const { result, numResults } = await search('live_room');
-    return toResult(readRooms(result, LiveRoom.fromLiveRoomSearch), numResults);
   };
+  const searchBroadcasting = () => search('live_room', LiveRoom.fromLiveRoomSearch);
   // The search for rooms knows only those that broadcast. The others are found by their hosts.
-  const searchQuiet = async () => {
-    const { result, numResults } = await search('bili_user');
-    const quiet = result.filter((user) => user.is_live !== 1 && user.room_id !== 0);
-    return toResult(readRooms(quiet, LiveRoom.fromBiliUserSearch), numResults);
-  };
+  const searchQuiet = () =>
+    search('bili_user', LiveRoom.fromBiliUserSearch, (user) => user.is_live !== 1 && user.room_id !== 0);
 
   switch (filter) {
     case 'online':

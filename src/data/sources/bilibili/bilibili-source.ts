@@ -91,7 +91,7 @@ export class BilibiliSource
       totalCount: found.numResults,
       page,
       pageSize,
-      hasMore: page * pageSize < found.numResults,
+      hasMore: found.result.length > 0 && page * pageSize < found.numResults,
     };
   }
 
@@ -153,7 +153,7 @@ export class BilibiliSource
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
     const query = { rid: chart, type: 'all' };
-    return rankedTracks(await this.#api.get(rankingSchema, '/x/web-interface/ranking/v2', query));
+    return rankedTracks(await this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', query));
   }
 
   parseTrackId(link: string): string | null {

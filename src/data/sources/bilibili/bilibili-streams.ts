@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import type { Clock } from '../../../platform/clock';
-import type { AudioQualityLevel, StreamType } from '../../models/settings';
+import type { StreamType } from '../../models/settings';
+import { atQuality } from '../at-quality';
 import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
@@ -87,11 +88,11 @@ export class BilibiliStreams {
     switch (type) {
       case 'audioOnly': {
         const { dash } = await ask(dashSchema, DASH);
-        const audio = atQuality(dash?.audio ?? [], request.config.qualityLevel);
+        const audio = atQuality(dash?.audio ?? [], request.config.qualityLevel, ({ bandwidth }) => bandwidth);
         if (!audio) return null;
         const { baseUrl, backupUrl, bandwidth, mimeType, codecs } = audio;
         return {
-          urls: [baseUrl, ...backupUrl],
+          urls: steadiestFirst([baseUrl, ...backupUrl]),
           bitrate: bandwidth,
           container: mimeType.replace(/^.*\//, ''),
           codec: codecs,
@@ -100,7 +101,8 @@ export class BilibiliStreams {
       }
       case 'muxed': {
         const [file] = (await ask(muxedSchema, MP4)).durl;
-        return file ? { urls: [file.url, ...file.backup_url], container: 'mp4', streamType: type } : null;
+        if (!file) return null;
+        return { urls: steadiestFirst([file.url, ...file.backup_url]), container: 'mp4', streamType: type };
       }
       case 'hls':
         return null;
@@ -114,11 +116,10 @@ export class BilibiliStreams {
   }
 }
 
-/** The highest, the middle or the lowest bitrate. */
-function atQuality<T extends { readonly bandwidth: number }>(streams: readonly T[], level: AudioQualityLevel) {
-  const sorted = streams.toSorted((a, b) => b.bandwidth - a.bandwidth);
-  const place = { high: 0, medium: Math.floor(sorted.length / 2), low: sorted.length - 1 }[level];
-  return sorted[place];
+/** Machines of other viewers come last: they stall, and some networks can't reach them. */
+function steadiestFirst(urls: readonly string[]): readonly string[] {
+  const isViewer = (url: string) => /^https?:\/\/[^/]*\.(?:mcdn\.bilivideo\.\w+|szbdyd\.com)[:/]/.test(url);
+  return urls.toSorted((a, b) => Number(isViewer(a)) - Number(isViewer(b)));
 }
 
 /** Each answer signs the addresses anew; the server and the path tell them apart. */

@@ -89,7 +89,7 @@ export class NeteaseSource
       totalCount: result.songCount,
       page,
       pageSize,
-      hasMore: page * pageSize < result.songCount,
+      hasMore: result.songs.length > 0 && page * pageSize < result.songCount,
     };
   }
 

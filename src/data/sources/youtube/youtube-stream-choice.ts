@@ -1,6 +1,7 @@
 import type { AudioOnlyStreamInfo, StreamInfo } from '../../../youtube_harvest/videos/stream-info';
 import type { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
-import type { AudioFormat, AudioQualityLevel, StreamType } from '../../models/settings';
+import type { AudioFormat, StreamType } from '../../models/settings';
+import { atQuality } from '../at-quality';
 import type { AudioStreamConfig, AudioStreamResult } from '../capabilities';
 
 const codecBeginnings: Readonly<Record<AudioFormat, string>> = { opus: 'opus', aac: 'mp4a' };
@@ -11,7 +12,8 @@ export function chooseStream(
   type: StreamType,
   { qualityLevel, formatPriority }: AudioStreamConfig,
 ): AudioStreamResult | null {
-  const stream = atQuality(streamsOfType(manifest, type, formatPriority), qualityLevel);
+  const candidates = streamsOfType(manifest, type, formatPriority);
+  const stream = atQuality(candidates, qualityLevel, ({ bitrate }) => bitrate.bitsPerSecond);
   if (!stream) return null;
   return {
     url: stream.url,
@@ -54,11 +56,4 @@ function ofFirstFormat(
     streams.filter(({ audioCodec }) => audioCodec.startsWith(codecBeginnings[format])),
   );
   return groups.find((group) => group.length > 0) ?? streams;
-}
-
-/** The one with the highest, the middle or the lowest bit rate. */
-function atQuality(streams: readonly StreamInfo[], level: AudioQualityLevel): StreamInfo | undefined {
-  const fromBest = streams.toSorted((a, b) => b.bitrate.bitsPerSecond - a.bitrate.bitsPerSecond);
-  const last = fromBest.length - 1;
-  return fromBest[{ high: 0, medium: Math.floor(last / 2), low: last }[level]];
 }
