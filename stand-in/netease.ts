@@ -268,7 +268,8 @@ function stream(id: number, bitrate: number, request: StandInRequest): object {
   if (!song) return { ...none, code: 404, fee: 0 };
   const user = account(request);
   const needsMembership = song.netease.access === 'membership' && !user?.isMember;
-  if (song.netease.access === 'blocked' || (needsMembership && !user)) return { ...none, code: -110, fee: fee(song) };
+  if (song.netease.access === 'blocked') return { ...none, code: -110, fee: fee(song) };
+  if (needsMembership && !user) return { ...none, code: 404, fee: fee(song) };
   return {
     id,
     // The real addresses also change with every request.

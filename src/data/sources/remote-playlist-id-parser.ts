@@ -1,10 +1,11 @@
+import { parseYoutubeLink } from '../../youtube_harvest/common/video-id';
 import type { SourceId } from './capabilities';
 import { SourceUrlPolicy } from './source-url-policy';
 
 /** Reads the service's id of a playlist from its address. */
 export const RemotePlaylistIdParser = {
   parseYoutubePlaylistId(url: string): string | null {
-    return URL.parse(url)?.searchParams.get('list') || null;
+    return parseYoutubeLink(url)?.searchParams.get('list') || null;
   },
 
   parseNeteasePlaylistId(url: string): string | null {

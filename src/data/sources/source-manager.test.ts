@@ -46,7 +46,7 @@ it.each([
 });
 
 it('tells Mixes from playlists', () => {
-  const link = 'https://www.youtube.com/watch?v=qor-song-01&list=';
+  const link = 'youtube.com/watch?v=qor-song-01&list=';
   expect(manager.dynamicPlaylistSourceForUrl(`${link}RDqor-song-01`)?.sourceId).toBe('youtube');
   expect(manager.dynamicPlaylistSourceForUrl(`${link}PL1`)).toBeNull();
   expect(manager.dynamicPlaylistSourceForUrl('no link')).toBeNull();

@@ -17,6 +17,7 @@ import type {
   TrackLinkSource,
 } from './capabilities';
 import { NeteaseSource } from './netease/netease-source';
+import { RemotePlaylistIdParser } from './remote-playlist-id-parser';
 import { SourceHttpPolicy } from './source-http-policy';
 import { YouTubeSource } from './youtube/youtube-source';
 
@@ -73,8 +74,8 @@ export class SourceManager {
 
   /** For links to a Mix, a playlist that goes on without end. */
   dynamicPlaylistSourceForUrl(link: string): DynamicPlaylistSource | null {
-    const list = URL.canParse(link) ? new URL(link).searchParams.get('list') : null;
-    return list?.startsWith('RD') ? this.dynamicPlaylistSource : null;
+    const isMix = RemotePlaylistIdParser.parseYoutubePlaylistId(link)?.startsWith('RD');
+    return isMix ? this.dynamicPlaylistSource : null;
   }
 
   playlistParsingSourceForUrl(link: string): PlaylistParsingSource | null {

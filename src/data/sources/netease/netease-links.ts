@@ -1,12 +1,12 @@
 import { findLink } from '../find-link';
 import { NETEASE_HOSTS } from './netease-config';
 
-/** Null for a short link, which only tells where it leads when it is followed. */
-export function parseNeteasePlaylistId(link: string): string | null {
+/** The id of the playlist behind a link. Null for a short link, which only tells where it leads when followed. */
+export function parsePlaylistLink(link: string): string | null {
   return idOf('playlist', link);
 }
 
-export function parseNeteaseSongId(link: string): string | null {
+export function parseSongLink(link: string): string | null {
   return idOf('song', link);
 }
 

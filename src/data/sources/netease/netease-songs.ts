@@ -37,7 +37,7 @@ const playlistSchema = v.object({
     coverImgUrl: v.nullish(v.string(), null),
     trackCount: v.nullish(v.number(), 0),
     creator: v.nullish(v.object({ userId: v.number(), nickname: v.nullish(v.string(), null) })),
-    tracks: v.array(songSchema),
+    tracks: v.nullish(v.array(songSchema), []),
     trackIds: v.array(v.object({ id: v.number() })),
   }),
   privileges: v.nullish(v.array(privilegeSchema), []),

@@ -22,7 +22,7 @@ import type {
 import { NeteaseApiException } from '../source-api-exception';
 import { NeteaseApi, readAnswer, UNNUMBERED_FAILURE } from './netease-api';
 import { NETEASE_HOT_SONGS } from './netease-config';
-import { isNeteaseShortLink, parseNeteasePlaylistId, parseNeteaseSongId } from './netease-links';
+import { isNeteaseShortLink, parsePlaylistLink, parseSongLink } from './netease-links';
 import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, songSchema, toTrack } from './netease-songs';
 
 const log = new Logger('NeteaseSource');
@@ -140,12 +140,12 @@ export class NeteaseSource
   }
 
   isPlaylistUrl(link: string): boolean {
-    return isNeteaseShortLink(link) || parseNeteasePlaylistId(link) !== null;
+    return isNeteaseShortLink(link) || parsePlaylistLink(link) !== null;
   }
 
   async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
     const target = await this.#api.followShortLink(link);
-    const id = target && parseNeteasePlaylistId(target);
+    const id = target && parsePlaylistLink(target);
     if (!id) throw new NeteaseApiException(UNNUMBERED_FAILURE, t.importSource.cannotParsePlaylistId({ url: link }));
     const playlist = await fetchPlaylist(this.#api, id, authHeaders);
     return {
@@ -164,7 +164,7 @@ export class NeteaseSource
   }
 
   parseTrackId(link: string): string | null {
-    return parseNeteaseSongId(link);
+    return parseSongLink(link);
   }
 
   async #fetchComments(id: string): Promise<v.InferOutput<typeof commentsSchema>> {
@@ -189,11 +189,9 @@ export class NeteaseSource
   }
 }
 
-/** Why there is no address that plays the whole song. */
+/** Why there is no address that plays the whole song. Of one that must be paid for, the service may say it is gone. */
 function refusal({ code, fee, freeTrialInfo }: v.InferOutput<typeof streamSchema>): NeteaseApiException {
-  if (freeTrialInfo || (code === -110 && PAID_FEES.includes(fee))) {
-    return new NeteaseApiException(-10, 'VIP song, payment required');
-  }
+  if (freeTrialInfo || PAID_FEES.includes(fee)) return new NeteaseApiException(-10, 'VIP song, payment required');
   if (code === -110) {
     return new NeteaseApiException(code, 'No playback rights due to copyright or region restrictions');
   }

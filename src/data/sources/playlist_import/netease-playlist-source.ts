@@ -1,6 +1,6 @@
 import { NeteaseApi } from '../netease/netease-api';
 import { NETEASE_HOSTS } from '../netease/netease-config';
-import { parseNeteasePlaylistId } from '../netease/netease-links';
+import { parsePlaylistLink } from '../netease/netease-links';
 import { artistsOf, fetchPlaylist } from '../netease/netease-songs';
 import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-source';
 import { SharedPlaylistReader } from './shared-playlist-reader';
@@ -11,7 +11,7 @@ export class NeteasePlaylistSource extends SharedPlaylistReader {
   protected override readonly hosts = NETEASE_HOSTS;
 
   protected override playlistId(link: URL): string | null {
-    return parseNeteasePlaylistId(link.href);
+    return parsePlaylistLink(link.href);
   }
 
   protected override async readPlaylist(id: string): Promise<Pick<ImportedPlaylist, 'name' | 'tracks'>> {

@@ -23,12 +23,15 @@ import type {
   TrackDetailSource,
   TrackLinkSource,
 } from '../capabilities';
+import { RemotePlaylistIdParser } from '../remote-playlist-id-parser';
 import { YouTubeApiException } from '../source-api-exception';
 import { describeVideo } from './youtube-details';
 import { asYouTubeFailure, playlistUnavailable, withYouTubeFailures } from './youtube-failure';
 import { YouTubeSearch } from './youtube-search';
 import { YouTubeStreams } from './youtube-streams';
 import { playlistTracks, toTrack } from './youtube-tracks';
+
+const { parseYoutubePlaylistId } = RemotePlaylistIdParser;
 
 /** Videos, playlists, Mixes and the music chart of YouTube. */
 export class YouTubeSource
@@ -85,13 +88,12 @@ export class YouTubeSource
   }
 
   isPlaylistUrl(link: string): boolean {
-    const url = parseYoutubeLink(link);
-    return url !== null && (Boolean(url.searchParams.get('list')) || url.pathname.startsWith('/playlist'));
+    return parseYoutubePlaylistId(link) !== null || parseYoutubeLink(link)?.pathname.startsWith('/playlist') === true;
   }
 
   parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
     return withYouTubeFailures(async () => {
-      const id = parseYoutubeLink(link)?.searchParams.get('list');
+      const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
       const { title, description, author, channelId, videoCount, videos } = await harvest.playlists.get(id);
@@ -117,7 +119,7 @@ export class YouTubeSource
   }
 
   async getMixPlaylistInfo(link: string): Promise<MixPlaylistInfo> {
-    const playlistId = parseYoutubeLink(link)?.searchParams.get('list');
+    const playlistId = parseYoutubePlaylistId(link);
     const seedVideoId = videoIdOfLink(link);
     if (!playlistId || !seedVideoId) {
       throw new YouTubeApiException('invalid_url', 'Cannot extract Mix playlist info from URL');
