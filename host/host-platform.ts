@@ -25,7 +25,7 @@ export interface MachineOptions {
   readonly folders: ApplicationFolders;
   readonly systemName: string;
   /** Null when the page plays. */
-  readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'output'> | null;
+  readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
   /** Loads the key that encrypts the secrets. */
   readonly loadSecretKey: () => Promise<Buffer>;

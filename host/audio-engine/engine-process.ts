@@ -10,8 +10,8 @@ function report(message: EngineReport): void {
 process.once('disconnect', () => process.kill(process.pid));
 
 try {
-  const [output] = process.argv.slice(2);
-  const mpv = new Libmpv(output ? { ...startOptions, ao: output } : startOptions);
+  const mpvOptions = JSON.parse(process.argv[2] ?? '{}') as Record<string, string>;
+  const mpv = new Libmpv({ ...startOptions, ...mpvOptions });
   const player = new MpvPlayer(mpv, (event) => report({ type: 'event', event }));
   process.on('message', async ({ id, command, parameters }: EngineRequest) => {
     try {

@@ -19,8 +19,8 @@ export interface AudioEngineOptions {
   readonly processFile: URL;
   readonly access: FolderAccess;
   readonly rewriteUrl?: RewriteUrl | undefined;
-  /** libmpv's name of a sound output; the machine's own when absent. */
-  readonly output?: string | undefined;
+  /** More options for libmpv, with which tests and measurements take the place of the sound card. */
+  readonly mpvOptions?: Readonly<Record<string, string>> | undefined;
 }
 
 export class HostAudioEngines extends RpcTarget implements AudioEngines {
@@ -61,9 +61,9 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
   constructor(options: AudioEngineOptions, listener: PageListener<AudioEngineEvent>, onEnded: () => void) {
     super();
     this.#options = options;
-    const { output, processFile } = options;
+    const { mpvOptions = {}, processFile } = options;
     this.#listener = listener;
-    this.#process = fork(fileURLToPath(processFile), output ? [output] : [], {
+    this.#process = fork(fileURLToPath(processFile), [JSON.stringify(mpvOptions)], {
       // libmpv refuses to start where numbers are written with a comma.
       env: { ...process.env, LC_ALL: 'C.UTF-8' },
       stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
@@ -76,7 +76,7 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
         else reject(new Error(missingEngine(report.error)));
       });
       this.#process.once('exit', (code, signal) => {
-        const message = `The audio engine has ended (${signal ?? code})`;
+        const message = `Lost the connection to the audio engine, which has ended (${signal ?? code})`;
         reject(new Error(message));
         for (const call of this.#calls.values()) call.reject(new Error(message));
         this.#calls.clear();

@@ -159,6 +159,7 @@ export class MpvPlayer {
       case 'loaded':
         this.#setStarting(false);
         this.#tellDuration();
+        this.#tellPosition();
         this.#opening?.resolve();
         this.#opening = null;
         break;
@@ -197,8 +198,8 @@ export class MpvPlayer {
       case 'eof-reached':
         // The place of the end tells whether it came too early.
         this.#tellPosition();
-        this.#tellPlaying();
         this.#tell({ type: 'completed', isCompleted: value === 'yes' });
+        this.#tellPlaying();
         break;
       case 'paused-for-cache':
         this.#tellBuffering();
