@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { writeFile } from 'node:fs/promises';
 import { chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import {
@@ -52,13 +53,12 @@ async function window() {
   return { browser, page };
 }
 
-it('lives as long as its window: a reload is no closing', async () => {
+it('lives as long as its last window: a reload is no closing', async () => {
   const qor = start();
   const { page } = await window();
+  await (await page.context().newPage()).close();
   await page.reload();
   await page.getByRole('navigation').waitFor();
-  await new Promise((resolve) => setTimeout(resolve, 5500));
-  expect(qor.process.exitCode).toBeNull();
   await page.close();
   expect(await qor.ended).toBe(0);
   expect(processes()).toEqual([]);
@@ -81,6 +81,14 @@ it('starts once for each data folder, also after it was killed', async () => {
   first.process.kill('SIGKILL');
   await first.ended;
   await printedAddress(start(['--no-window']));
+});
+
+it('says where it can be reached when no window opens, also to who starts it again', async () => {
+  await writeFile(`${folder}/chromium`, '#!/bin/sh\nexit 1\n');
+  const address = await printedAddress(start());
+  const second = start();
+  expect(await second.ended).toBe(0);
+  expect(second.output()).toContain(address);
 });
 
 it('lets one window play, and a second one take over', async () => {

@@ -1,4 +1,4 @@
-import { mkdirSync } from 'node:fs';
+import { accessSync, constants, mkdirSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join, resolve } from 'node:path';
 import type { ApplicationFolders } from '../src/platform/files';
@@ -15,6 +15,7 @@ export function defaultDataFolder(): string {
   }
 }
 
+/** Fails with a text for the person when nothing can be kept there. */
 export function createFolders(dataFolder: string): ApplicationFolders {
   const data = resolve(dataFolder);
   const folders = {
@@ -23,6 +24,12 @@ export function createFolders(dataFolder: string): ApplicationFolders {
     cache: join(data, 'cache'),
     temporary: join(data, 'temporary'),
   };
-  for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true, mode: 0o700 });
+  try {
+    for (const folder of Object.values(folders)) mkdirSync(folder, { recursive: true, mode: 0o700 });
+    accessSync(data, constants.W_OK);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    throw new Error(`QOR can't write to the folder ${data} (${code}). Choose another one with --data DIR.`);
+  }
   return folders;
 }

@@ -8,21 +8,24 @@ import { join } from 'node:path';
 const LONGEST_SOCKET_PATH = 100;
 
 /**
- * One host for each data folder. The first start listens on a local socket; a later one finds it there, asks for
- * the window and ends.
+ * One host for each data folder. The first start listens on a local socket. A later one finds it there and gets
+ * what `greet` answers; while that is null, because the first one is ending, it waits for the end and takes over.
  */
-export async function claimInstance(dataFolder: string, onActivate: () => void): Promise<Server | null> {
+export async function claimInstance(dataFolder: string, greet: () => string | null): Promise<Server | string> {
   const path = socketPath(dataFolder);
   const server = createServer((socket) => {
     socket.on('error', () => {});
-    socket.end('ok');
-    onActivate();
+    const greeting = greet();
+    // Closed by the system when this process has ended.
+    if (greeting === null) socket.unref();
+    else socket.end(greeting);
   });
   if (await listen(server, path)) return server;
-  if (await isAnswered(path)) return null;
+  const greeting = await ask(path);
+  if (greeting) return greeting;
   // Left behind by a host that was killed.
   await rm(path, { force: true });
-  return (await listen(server, path)) ? server : null;
+  return claimInstance(dataFolder, greet);
 }
 
 function socketPath(dataFolder: string): string {
@@ -42,11 +45,15 @@ function listen(server: Server, path: string): Promise<boolean> {
   });
 }
 
-function isAnswered(path: string): Promise<boolean> {
+/** The greeting of who listens there; empty when nobody does. */
+function ask(path: string): Promise<string> {
   return new Promise((resolve) => {
-    const socket = connect(path);
-    socket.once('data', () => resolve(true));
-    socket.once('error', () => resolve(false));
-    socket.once('close', () => resolve(false));
+    let greeting = '';
+    const socket = connect(path).setEncoding('utf8');
+    socket.on('data', (text) => {
+      greeting += text;
+    });
+    socket.on('error', () => {});
+    socket.once('close', () => resolve(greeting));
   });
 }

@@ -1,3 +1,4 @@
+import { fileURLToPath } from 'node:url';
 import { version } from '../package.json';
 import { findBrowser } from './find-browser';
 import { createFolders } from './folders';
@@ -10,85 +11,72 @@ import { HostServer } from './server';
 import type { LookUpHost } from './system';
 import { AppWindow } from './window';
 
-/** A reload takes less; a window that is gone for longer was closed. */
-const RELOADS_WITHIN_MS = 5000;
-
 export interface Surroundings {
-  readonly pageFolder: string;
-  readonly jobThreadFile: URL;
-  readonly audioProcessFile: URL;
+  /** Where the build put the page and the programs of the host. */
+  readonly builtFolder: URL;
   readonly rewriteUrl?: RewriteUrl;
   readonly lookUpHost?: LookUpHost;
 }
 
 /** Runs until the window is closed or the process is told to end. */
-export async function runHost(options: StartOptions, surroundings: Surroundings): Promise<void> {
+export async function runHost(
+  options: StartOptions,
+  { builtFolder, rewriteUrl, lookUpHost }: Surroundings,
+): Promise<void> {
+  const built = (path: string) => new URL(path, builtFolder);
   const folders = createFolders(options.dataFolder);
   const activated = new Set<() => void>();
+  let greeting: string | null = 'QOR is running already.';
   let window: AppWindow | undefined;
   const instance = await claimInstance(folders.data, () => {
-    void window?.show();
+    window?.show();
     for (const callback of activated) callback();
+    return greeting;
   });
-  if (!instance) {
-    console.log('QOR is running already.');
+  if (typeof instance === 'string') {
+    console.log(instance);
     return;
   }
 
-  const ending = new Ending();
   const machine = new Machine({
     folders,
     systemName: options.usesMpv ? process.platform : 'android',
-    audioEngine: options.usesMpv ? { processFile: surroundings.audioProcessFile } : null,
+    audioEngine: options.usesMpv ? { processFile: built('host/audio-process.js') } : null,
     version,
-    jobThreadFile: surroundings.jobThreadFile,
-    rewriteUrl: surroundings.rewriteUrl,
-    lookUpHost: surroundings.lookUpHost,
+    jobThreadFile: built('host/job-thread.js'),
+    rewriteUrl,
+    lookUpHost,
     loadSecretKey: () => loadKey(() => openKeyring(folders.data), fileKeyStore(folders.data), console.warn),
     onActivate(callback) {
       activated.add(callback);
       return () => activated.delete(callback);
     },
   });
-  const server = await HostServer.start({
-    machine,
-    pageFolder: surroundings.pageFolder,
-    onPresence: (isPresent) => {
-      if (window) ending.postpone(isPresent ? null : RELOADS_WITHIN_MS);
-    },
-  });
+  const server = await HostServer.start({ machine, pageFolder: fileURLToPath(built('page')) });
 
+  const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;
-  if (browser) {
-    window = new AppWindow(browser, server.guard.entrance, folders.data);
-    void window.closed.then(() => ending.end());
-  } else {
-    if (options.opensWindow) console.log('No Chromium, Chrome, Edge or Brave was found to open a window with.');
-    console.log(`Open QOR in a browser: ${server.guard.entrance}`);
+  if (browser) window = new AppWindow(browser, server.guard.issueTicket(), folders.data);
+  const hadWindow = await Promise.race([window?.closed ?? false, stopped]);
+  if (!hadWindow) {
+    if (browser) console.log(`${browser} can't open a window here.`);
+    else if (options.opensWindow) console.log('No Chromium, Chrome, Edge or Brave was found to open a window with.');
+    const invitation = `Open QOR in a browser: ${server.guard.entrance}`;
+    console.log(invitation);
+    greeting = `${greeting} ${invitation}`;
+    await stopped;
   }
 
-  await ending.reached;
-  instance.close();
+  // From now on another start waits for the end of this one.
+  greeting = null;
   await window?.close();
   await server.close();
+  instance.close();
 }
 
-/** Reached when the window has gone or a signal came. */
-class Ending {
-  readonly reached: Promise<void>;
-  #timer: NodeJS.Timeout | undefined;
-  end = () => {};
-
-  constructor() {
-    this.reached = new Promise((resolve) => {
-      this.end = resolve;
-    });
-    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, this.end);
-  }
-
-  /** Ends after a while; null calls it off. */
-  postpone(afterMs: number | null): void {
-    clearTimeout(this.#timer);
-    if (afterMs !== null) this.#timer = setTimeout(this.end, afterMs);
-  }
+/** Answers true when the process is told to end. */
+function untilSignal(): Promise<true> {
+  return new Promise((resolve) => {
+    for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.once(signal, () => resolve(true));
+  });
 }

@@ -12,8 +12,6 @@ import { socketTransport } from './socket-transport';
 export interface HostServerOptions {
   readonly machine: Machine;
   readonly pageFolder: string;
-  /** The main window came or went. */
-  readonly onPresence?: (isPresent: boolean) => void;
 }
 
 /** Serves the page, its media and its bridge on the loopback interface. */
@@ -89,11 +87,8 @@ export class HostServer {
     const platform = this.#options.machine.lend(this.guard.origin);
     page.once('close', () => {
       platform[Symbol.dispose]();
-      if (this.#seat !== page) return;
-      this.#seat = undefined;
-      this.#options.onPresence?.(false);
+      if (this.#seat === page) this.#seat = undefined;
     });
     new RpcSession(socketTransport(page), platform, { limits: BRIDGE_LIMITS });
-    this.#options.onPresence?.(true);
   }
 }

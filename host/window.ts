@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { join } from 'node:path';
-import type { Writable } from 'node:stream';
+import type { Readable, Writable } from 'node:stream';
 
 const FLAGS = [
   // Music plays on while the window is hidden, and starts without a click after a restart.
@@ -21,66 +21,70 @@ const FLAGS = [
 
 const ENDS_WITHIN_MS = 3000;
 
+interface BrowserEvent {
+  readonly method?: string;
+  readonly params: { readonly targetId?: string; readonly targetInfo?: { targetId: string; type: string } };
+}
+
 /** QOR's own window: a browser without its frame, with a profile of its own. */
 export class AppWindow {
+  /** Tells whether there ever was a window. */
+  readonly closed: Promise<boolean>;
   readonly #browser: ChildProcess;
-  readonly closed: Promise<void>;
+  readonly #pages = new Set<string>();
   #lastCommand = 0;
 
   constructor(program: string, address: string, dataFolder: string) {
     const flags = [...FLAGS, `--user-data-dir=${join(dataFolder, 'window')}`, `--app=${address}`];
-    // Chromium does not start as root inside its sandbox.
-    if (process.getuid?.() === 0) flags.push('--no-sandbox');
+    // Chromium does not start as root inside its sandbox, and warns in a bar when it is started without one.
+    if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
     // The pipes 3 and 4 are the browser's remote control: nobody else can reach them.
     this.#browser = spawn(program, flags, { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
-    this.#browser.stdio[4]?.on('error', () => {});
-    this.#browser.stdio[3]?.on('error', () => {});
+    let wasOpen = false;
     this.closed = new Promise((resolve) => {
-      this.#browser.once('error', () => resolve());
-      this.#browser.once('exit', () => resolve());
+      this.#browser.once('error', () => resolve(wasOpen));
+      this.#browser.once('exit', () => resolve(wasOpen));
     });
+    this.#listen(({ method, params }) => {
+      if (method === 'Target.targetCreated' && params.targetInfo?.type === 'page') {
+        wasOpen = true;
+        this.#pages.add(params.targetInfo.targetId);
+      }
+      const isLast = method === 'Target.targetDestroyed' && this.#pages.delete(params.targetId ?? '');
+      // Some systems keep a browser without windows.
+      if (isLast && this.#pages.size === 0) this.#tell('Browser.close');
+    });
+    this.#tell('Target.setDiscoverTargets', { discover: true });
   }
 
   /** Brings it in front of other windows. */
-  async show(): Promise<void> {
-    const { targetInfos } = await this.#command<{ targetInfos: { targetId: string; type: string }[] }>(
-      'Target.getTargets',
-    );
-    const page = targetInfos.find(({ type }) => type === 'page');
-    if (page) await this.#command('Target.activateTarget', { targetId: page.targetId });
+  show(): void {
+    const [targetId] = this.#pages;
+    if (targetId) this.#tell('Target.activateTarget', { targetId });
   }
 
   async close(): Promise<void> {
-    if (this.#browser.exitCode !== null || this.#browser.signalCode !== null) return;
-    this.#write('Browser.close');
+    this.#tell('Browser.close');
     const timer = setTimeout(() => this.#browser.kill('SIGKILL'), ENDS_WITHIN_MS);
     await this.closed;
     clearTimeout(timer);
   }
 
-  #write(method: string, parameters: object = {}): number {
+  #tell(method: string, params: object = {}): void {
     this.#lastCommand += 1;
-    const message = JSON.stringify({ id: this.#lastCommand, method, params: parameters });
-    (this.#browser.stdio[3] as Writable).write(`${message}\0`);
-    return this.#lastCommand;
+    (this.#browser.stdio[3] as Writable).write(`${JSON.stringify({ id: this.#lastCommand, method, params })}\0`);
   }
 
-  #command<R>(method: string, parameters?: object): Promise<R> {
-    const id = this.#write(method, parameters);
-    const answers = this.#browser.stdio[4];
-    return new Promise((resolve) => {
-      let rest = '';
-      const read = (chunk: Buffer) => {
-        const messages = (rest + chunk.toString()).split('\0');
-        rest = messages.pop() ?? '';
-        for (const message of messages) {
-          const answer = JSON.parse(message) as { id?: number; result: R };
-          if (answer.id !== id) continue;
-          answers?.off('data', read);
-          resolve(answer.result);
-        }
-      };
-      answers?.on('data', read);
+  #listen(onEvent: (event: BrowserEvent) => void): void {
+    const [, , , commands, events] = this.#browser.stdio;
+    // A browser that ends breaks its pipes; `closed` tells of it.
+    commands?.on('error', () => {});
+    events?.on('error', () => {});
+    let rest = '';
+    (events as Readable).setEncoding('utf8').on('data', (text: string) => {
+      const messages = (rest + text).split('\0');
+      rest = messages.pop() ?? '';
+      for (const message of messages) onEvent(JSON.parse(message));
     });
   }
 }

@@ -1,6 +1,5 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import { fileURLToPath } from 'node:url';
 import { defaultDataFolder } from '../host/folders';
 import { HELP, parseOptions } from '../host/options';
 import { runHost } from '../host/run-host';
@@ -8,8 +7,6 @@ import { audioFile } from './audio';
 import { fillLibrary } from './demo-library';
 import { startStandIn } from './server';
 import { songs } from './songs';
-
-const built = (path: string) => new URL(path, import.meta.url);
 
 /** QOR with invented songs, a library of its own and no internet. */
 async function demonstrate(): Promise<void> {
@@ -19,19 +16,18 @@ async function demonstrate(): Promise<void> {
     return;
   }
   const standIn = await startStandIn();
-  if (!existsSync(join(options.dataFolder, 'documents'))) {
-    console.log('Composing songs and filling a library …');
-    await Promise.all([composeSongs(), fillLibrary(options.dataFolder, standIn)]);
+  try {
+    if (!existsSync(join(options.dataFolder, 'documents'))) {
+      console.log('Composing songs and filling a library …');
+      await composeSongs();
+      await fillLibrary(options.dataFolder, standIn);
+    }
+    console.log(`The services' stand-in answers at ${standIn.url}`);
+    const { rewriteUrl, lookUpHost } = standIn;
+    await runHost(options, { builtFolder: new URL('..', import.meta.url), rewriteUrl, lookUpHost });
+  } finally {
+    await standIn.close();
   }
-  console.log(`The services' stand-in answers at ${standIn.url}`);
-  await runHost(options, {
-    pageFolder: fileURLToPath(built('../page')),
-    jobThreadFile: built('../host/job-thread.js'),
-    audioProcessFile: built('../host/audio-process.js'),
-    rewriteUrl: standIn.rewriteUrl,
-    lookUpHost: standIn.lookUpHost,
-  });
-  await standIn.close();
 }
 
 /** The others are made when they are first played. */
