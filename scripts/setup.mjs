@@ -60,7 +60,7 @@ export function buildTool(entry, folder) {
 export function runPackage(name, parameters, environment = {}) {
   const folder = join(projectFolder, 'node_modules', ...name.split('/'));
   const { bin } = JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
-  const program = typeof bin === 'string' ? bin : bin[name.split('/').at(-1)];
+  const program = typeof bin === 'string' ? bin : Object.values(bin)[0];
   run(process.execPath, [join(folder, program), ...parameters], environment);
 }
 
