@@ -1,5 +1,5 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import type { AddressInfo, Socket } from 'node:net';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { openTestPlatform, type TestPlatform } from './test-platform';
@@ -8,10 +8,17 @@ let server: Server;
 let test: TestPlatform;
 let base: string;
 const seen: IncomingMessage[] = [];
+const used = new WeakSet<Socket>();
 
 const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => void> = {
   '/plain': (_request, response) => response.writeHead(404, { 'set-cookie': ['a=1, b', 'c=2'] }).end('gone'),
   '/zipped': (_request, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('日本')),
+  '/nothing': (_request, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(),
+  '/cut-zip': (_request, response) => {
+    response.writeHead(200, { 'content-encoding': 'gzip' });
+    response.write(gzipSync('日本').subarray(0, 12));
+    setTimeout(() => response.destroy(), 20);
+  },
   '/away': (_request, response) =>
     response.writeHead(302, { location: `http://localhost:${base.split(':')[2]}/plain` }).end(),
   '/cut': (_request, response) => {
@@ -20,6 +27,11 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     setTimeout(() => response.destroy(), 20);
   },
   '/silent': () => {},
+  '/first-only': (request, response) => {
+    if (used.has(request.socket)) request.socket.resetAndDestroy();
+    else response.end('fresh');
+    used.add(request.socket);
+  },
 };
 
 beforeAll(async () => {
@@ -56,6 +68,7 @@ it('unpacks answers, also as a stream', async () => {
   expect((await http.text({ url: `${base}/zipped` })).body).toBe('日本');
   const { body } = await http.stream({ url: `${base}/zipped` });
   expect(await new Response(body).text()).toBe('日本');
+  expect((await http.text({ url: `${base}/nothing` })).body).toBe('');
 });
 
 it('follows a redirect without handing the cookie to another host', async () => {
@@ -67,12 +80,20 @@ it('follows a redirect without handing the cookie to another host', async () => 
   expect((await http.text({ url: `${base}/away`, headers, maximumRedirects: 0 })).status).toBe(302);
 });
 
+it('asks anew when the connection of an earlier request has gone', async () => {
+  const { http } = test.platform;
+  for (let count = 0; count < 3; count += 1) {
+    expect((await http.text({ url: `${base}/first-only` })).body).toBe('fresh');
+  }
+});
+
 it('names each failure without quoting the request', async () => {
   const { http } = test.platform;
   const secret = 'token=hidden';
   const failing = [
     ['connection', http.text({ url: `http://127.0.0.1:1/?${secret}` })],
-    ['connection', http.text({ url: `${base}/cut?${secret}`.replace(`?${secret}`, '') })],
+    ['connection', http.text({ url: `${base}/cut` })],
+    ['connection', http.text({ url: `${base}/cut-zip` })],
     ['receiveTimeout', http.text({ url: `${base}/silent`, receiveTimeoutMs: 50 })],
     ['cancelled', http.text({ url: `${base}/silent`, cancelKey: 'search' })],
   ] as const;

@@ -1,6 +1,6 @@
 import type { IncomingMessage } from 'node:http';
-import { Readable } from 'node:stream';
-import { createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import { pipeline, Readable } from 'node:stream';
+import { constants, createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
 import { RpcTarget } from 'capnweb';
 import type {
   Http,
@@ -90,16 +90,16 @@ function headOf({ message, url }: Answer): HttpHead {
   return { status: message.statusCode ?? 0, headers, setCookies, url };
 }
 
+/** Servers name an encoding also where nothing follows, as after a redirect, and some leave out the end. */
+const LENIENT = { finishFlush: constants.Z_SYNC_FLUSH };
+
 function decoded(message: IncomingMessage): Readable {
   const decoder = {
-    gzip: createGunzip,
-    'x-gzip': createGunzip,
-    deflate: createInflate,
-    br: createBrotliDecompress,
+    gzip: () => createGunzip(LENIENT),
+    'x-gzip': () => createGunzip(LENIENT),
+    deflate: () => createInflate(LENIENT),
+    br: () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH }),
   }[message.headers['content-encoding']?.toLowerCase() ?? ''];
-  if (!decoder) return message;
-  const plain = decoder();
-  // A cut answer must fail, not end early.
-  message.on('error', (error) => plain.destroy(error));
-  return message.pipe(plain);
+  // Together they fail and end: a cut answer is no short one, and an answer that nobody reads on frees its connection.
+  return decoder ? pipeline(message, decoder(), () => {}) : message;
 }

@@ -72,8 +72,17 @@ export class Outgoing {
       });
       outgoing.setTimeout(request.receiveTimeoutMs, () => end('receiveTimeout', 'No answer in time'));
       outgoing.on('close', connected);
-      outgoing.on('error', (error) => reject(asHttpFailure(error)));
-      outgoing.on('response', resolve);
+      let isAnswered = false;
+      outgoing.on('error', (error: NodeJS.ErrnoException) => {
+        // The server had closed the connection that was kept from an earlier request.
+        const wasStale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !isAnswered;
+        if (wasStale) resolve(this.#sendOnce(request));
+        else reject(asHttpFailure(error));
+      });
+      outgoing.on('response', (message) => {
+        isAnswered = true;
+        resolve(message);
+      });
       outgoing.end(request.body);
     });
   }
@@ -93,7 +102,7 @@ function redirected(request: OutgoingRequest, target: URL, status: number): Outg
   };
 }
 
-export function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
+function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
   return Object.assign(new Error(message), { failure: 'http' as const, kind });
 }
 
