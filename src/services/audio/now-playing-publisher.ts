@@ -85,19 +85,17 @@ export class NowPlayingPublisher {
     else if (this.#platform === 'mobile') send(this.#handler);
   }
 
-  #bind({ play, pause, stop, ...optional }: MediaControlCommands, capabilities: PlaybackCapabilities): void {
+  #bind(commands: MediaControlCommands, capabilities: PlaybackCapabilities): void {
     if (this.#platform !== 'mobile') return;
-    const { next, previous, seek, setRepeatMode, setShuffleMode } = optional;
+    const { next, prev, seek, repeat, shuffle } = capabilities;
     this.#handler.bind(
       {
-        ...(play && { play }),
-        ...(pause && { pause }),
-        ...(stop && { stop }),
-        ...(next && capabilities.next && { next }),
-        ...(previous && capabilities.prev && { previous }),
-        ...(seek && capabilities.seek && { seek }),
-        ...(setRepeatMode && capabilities.repeat && { setRepeatMode }),
-        ...(setShuffleMode && capabilities.shuffle && { setShuffleMode }),
+        ...commands,
+        next: next ? commands.next : undefined,
+        previous: prev ? commands.previous : undefined,
+        seek: seek ? commands.seek : undefined,
+        setRepeatMode: repeat ? commands.setRepeatMode : undefined,
+        setShuffleMode: shuffle ? commands.setShuffleMode : undefined,
       },
       capabilities,
     );

@@ -1,0 +1,27 @@
+import { expect, it } from 'vitest';
+import { classifyMpvMessage } from './mpv-audio-service';
+
+it.each([
+  ['ao: could not open the device', 'OutputDeviceFailed', undefined],
+  ['Failed to initialize audio driver "alsa"', 'OutputDeviceFailed', undefined],
+  ['tcp: Connection to tcp://127.0.0.1:1 failed: Connection refused', 'TransportFailed', 'refused'],
+  ['ffurl_read returned 0xffffff92', 'TransportFailed', 'unknown'],
+  ['tcp: Failed to resolve hostname: Temporary failure in name resolution', 'TransportFailed', 'dns'],
+  ['Connection timed out during the TLS handshake', 'TransportFailed', 'timeout'],
+  ['Failed to open https://example.org/a.', 'MediaUnopenable', undefined],
+  ['Failed to recognize file format.', 'MediaUnopenable', undefined],
+  ['Could not decode this packet', 'DecoderFailed', undefined],
+  ['Something else', 'UnclassifiedFailure', undefined],
+])('calls "%s" %s %s', (message, type, kind) => {
+  expect(classifyMpvMessage(message)).toEqual({ type, ...(kind && { kind }), raw: message });
+});
+
+it('tells only the beginning of an address that opens the medium to everybody', () => {
+  const reason = classifyMpvMessage(
+    'Failed to open https://media.example.org/audio/12345678.m4a?sign=0123456789abcdef.',
+  );
+  expect(reason).toEqual({
+    type: 'MediaUnopenable',
+    raw: 'Failed to open https://media.example.org/audio/12345678...',
+  });
+});
