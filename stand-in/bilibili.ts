@@ -24,9 +24,7 @@ export const bilibiliRoutes: readonly Route[] = [
   signed('/x/web-interface/wbi/search/type', search),
   api('/x/web-interface/view', view),
   signed('/x/player/wbi/playurl', playUrl),
-  api('/x/web-interface/ranking/v2', () =>
-    success({ list: songs.toSorted((a, b) => b.playCount - a.playCount).map(rankingEntry) }),
-  ),
+  signed('/x/web-interface/ranking/v2', ranking),
   api('/x/v2/reply', comments),
   ...bilibiliFavoritesRoutes,
   ...bilibiliAccountRoutes,
@@ -120,6 +118,12 @@ function searchEntry(song: Song, keyword: string): object {
     play: song.playCount,
     duration: `${Math.floor(seconds / 60)}:${seconds % 60}`,
   };
+}
+
+/** Knows the zone of music by its new number only. */
+function ranking({ query }: StandInRequest): object {
+  if (query.get('rid') !== '1003') return { code: -400, message: '请求错误' };
+  return success({ list: songs.toSorted((a, b) => b.playCount - a.playCount).map(rankingEntry) });
 }
 
 function rankingEntry(song: Song): object {

@@ -3,8 +3,9 @@ export const BILIBILI_API = 'https://api.bilibili.com';
 export const BILIBILI_LIVE_API = 'https://api.live.bilibili.com';
 export const BILIBILI_LIVE_SITE = 'https://live.bilibili.com';
 
-/** The zone whose ranking is the music chart. */
+/** The zone whose ranking is the music chart, and the number that it gets where the service counts its zones anew. */
 export const MUSIC_ZONE = '3';
+export const NEW_MUSIC_ZONE = '1003';
 
 /** The characters of the signing key, by their place in the two names that the service hands out. */
 export const SIGNING_KEY_ORDER: readonly number[] = [

@@ -26,7 +26,7 @@ import type {
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BilibiliApi } from './bilibili-api';
-import { MUSIC_ZONE } from './bilibili-config';
+import { MUSIC_ZONE, NEW_MUSIC_ZONE } from './bilibili-config';
 import { fetchFavorites } from './bilibili-favorites';
 import { count, imageAddress, text } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
@@ -152,8 +152,15 @@ export class BilibiliSource
   }
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
-    const query = { rid: chart, type: 'all' };
-    return rankedTracks(await this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', query));
+    const fetchChart = (rid: string) =>
+      this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', { rid, type: 'all' });
+    try {
+      return rankedTracks(await fetchChart(chart));
+    } catch (error) {
+      const isUnknownZone = error instanceof BilibiliApiException && ['unknown', 'unavailable'].includes(error.kind);
+      if (chart !== MUSIC_ZONE || !isUnknownZone) throw error;
+      return rankedTracks(await fetchChart(NEW_MUSIC_ZONE));
+    }
   }
 
   parseTrackId(link: string): string | null {

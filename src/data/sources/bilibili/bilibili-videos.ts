@@ -48,17 +48,20 @@ export function searchedTracks({ result }: v.InferOutput<typeof searchSchema>): 
 const ownerSchema = v.object({ mid: count, name: text, face: imageAddress });
 
 export const rankingSchema = v.object({
-  list: v.array(
-    v.object({
-      bvid: v.string(),
-      aid: v.number(),
-      title: v.string(),
-      pic: imageAddress,
-      owner: ownerSchema,
-      stat: v.object({ view: count }),
-      /** Seconds. */
-      duration: count,
-    }),
+  list: v.pipe(
+    v.array(
+      v.object({
+        bvid: v.string(),
+        aid: v.number(),
+        title: v.string(),
+        pic: imageAddress,
+        owner: ownerSchema,
+        stat: v.object({ view: count }),
+        /** Seconds. */
+        duration: count,
+      }),
+    ),
+    v.minLength(1),
   ),
 });
 
