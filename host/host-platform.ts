@@ -12,6 +12,7 @@ import { ImageFiles } from './image-files';
 import { HostImages, ImageRelay } from './images';
 import { HostMedia, MediaRelay } from './media';
 import { Outgoing, type RewriteUrl } from './outgoing';
+import type { SecretKeys } from './secret-key';
 import { HostSecrets } from './secrets';
 import { HostSystem, type LookUpHost } from './system';
 import { HostWorkers } from './workers';
@@ -27,8 +28,7 @@ export interface MachineOptions {
   /** Null when the page plays. */
   readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
-  /** Loads the key that encrypts the secrets. */
-  readonly loadSecretKey: () => Promise<Buffer>;
+  readonly loadSecretKeys: () => Promise<SecretKeys>;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
   readonly onActivate: (callback: () => void) => () => void;
@@ -50,7 +50,7 @@ export class Machine {
     this.#options = options;
     this.#access = new FolderAccess(options.folders.data);
     this.#outgoing = new Outgoing(options.rewriteUrl);
-    this.#secrets = new HostSecrets(options.folders.data, options.loadSecretKey);
+    this.#secrets = new HostSecrets(options.folders.data, options.loadSecretKeys);
     this.media = new MediaRelay(this.#outgoing, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
     this.#images = new ImageRelay(this.#outgoing, this.#imageFiles);

@@ -6,7 +6,7 @@ import { Machine } from './host-platform';
 import { claimInstance } from './instance';
 import type { StartOptions } from './options';
 import type { RewriteUrl } from './outgoing';
-import { fileKeyStore, loadKey, openKeyring } from './secret-key';
+import { fileKeyStore, loadKeys, openKeyring } from './secret-key';
 import { HostServer } from './server';
 import type { LookUpHost } from './system';
 import { AppWindow } from './window';
@@ -46,7 +46,7 @@ export async function runHost(
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,
     lookUpHost,
-    loadSecretKey: () => loadKey(() => openKeyring(folders.data), fileKeyStore(folders.data), console.warn),
+    loadSecretKeys: () => loadKeys(() => openKeyring(folders.data), fileKeyStore(folders.data), console.warn),
     onActivate(callback) {
       activated.add(callback);
       return () => activated.delete(callback);

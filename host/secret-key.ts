@@ -3,7 +3,10 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { writeWhole } from './write-whole';
 
-/** Where the key of the secrets lies. */
+/** The first one encrypts, all of them decrypt. */
+export type SecretKeys = readonly [Buffer, ...Buffer[]];
+
+/** Where a key of the secrets lies. */
 export interface KeyStore {
   read(): Promise<Buffer | null>;
   write(key: Buffer): Promise<void>;
@@ -11,16 +14,14 @@ export interface KeyStore {
 
 /** The system's keyring: unlocked by the person's login. */
 export async function openKeyring(account: string): Promise<KeyStore> {
-  const { Entry } = await import('@napi-rs/keyring');
-  const entry = new Entry('QOR', account);
+  const { AsyncEntry } = await import('@napi-rs/keyring');
+  const entry = new AsyncEntry('QOR', account);
   return {
     async read() {
-      const stored = entry.getPassword();
+      const stored = await entry.getPassword();
       return stored ? Buffer.from(stored, 'base64') : null;
     },
-    async write(key) {
-      entry.setPassword(key.toString('base64'));
-    },
+    write: (key) => entry.setPassword(key.toString('base64')),
   };
 }
 
@@ -41,19 +42,28 @@ export function fileKeyStore(folder: string): KeyStore {
 }
 
 /**
- * The key from the keyring, else from the file. A key that was put into the file stays there: the keyring may
- * only have been out of reach once, and what the file's key encrypted must stay readable.
+ * The key of the keyring. Without a keyring one is made in the file and encrypts from then on; what the keyring's
+ * key encrypted can be read again when the keyring is back.
  */
-export async function loadKey(keyring: () => Promise<KeyStore>, file: KeyStore, warn: (text: string) => void) {
+export async function loadKeys(
+  openKeyring: () => Promise<KeyStore>,
+  file: KeyStore,
+  warn: (text: string) => void,
+): Promise<SecretKeys> {
+  const keyring = await openKeyring().catch(() => null);
+  const inKeyring = await keyring?.read().catch(() => null);
   const inFile = await file.read();
-  if (inFile) return inFile;
+  if (inFile) return inKeyring ? [inFile, inKeyring] : [inFile];
+  return [inKeyring ?? (await makeKey(keyring, file, warn))];
+}
+
+async function makeKey(keyring: KeyStore | null, file: KeyStore, warn: (text: string) => void): Promise<Buffer> {
   const key = randomBytes(32);
-  try {
-    const store = await keyring();
-    const known = await store.read();
-    if (known) return known;
-    await store.write(key);
-  } catch {
+  const isInKeyring = await keyring?.write(key).then(
+    () => true,
+    () => false,
+  );
+  if (!isInKeyring) {
     warn('No keyring on this system: the key of the stored logins lies in a file that only its owner may read');
     await file.write(key);
   }

@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { fileKeyStore, type KeyStore, loadKey } from './secret-key';
+import { fileKeyStore, type KeyStore, loadKeys } from './secret-key';
 import { HostSecrets } from './secrets';
 
 let folder: string;
@@ -13,7 +13,7 @@ beforeEach(async () => {
 
 afterEach(() => rm(folder, { recursive: true }));
 
-const open = (key = Buffer.alloc(32, 1)) => new HostSecrets(folder, async () => key);
+const open = (key = Buffer.alloc(32, 1)) => new HostSecrets(folder, async () => [key]);
 
 it('keeps values through a restart, in the clear nowhere', async () => {
   await Promise.all([open().write('login', 'SESSDATA=abc')]);
@@ -40,7 +40,7 @@ it('never takes a store that cannot be read for an empty one', async () => {
   expect(await readFile(join(folder, 'secrets.json'), 'utf8')).toBe('{"login":');
 });
 
-it('takes the key of the keyring, and an owner-only file without one', async () => {
+it('takes the key of the keyring, an owner-only file without one, and reads what either has encrypted', async () => {
   let stored: Buffer | null = null;
   const keyring: KeyStore = {
     read: async () => stored,
@@ -50,13 +50,19 @@ it('takes the key of the keyring, and an owner-only file without one', async () 
   };
   const warn = vi.fn();
   const file = fileKeyStore(folder);
-  const first = await loadKey(async () => keyring, file, warn);
-  expect(await loadKey(async () => keyring, file, warn)).toEqual(first);
-  expect([await file.read(), warn.mock.calls.length]).toEqual([null, 0]);
+  const secrets = (openKeyring: () => Promise<KeyStore>) =>
+    new HostSecrets(folder, () => loadKeys(openKeyring, file, warn));
+  const withKeyring = async () => keyring;
+  const withoutKeyring = () => Promise.reject(new Error('no keyring'));
 
-  const locked = () => Promise.reject(new Error('no keyring'));
-  const second = await loadKey(locked, file, warn);
-  // The keyring is back, but what the file's key encrypted must stay readable.
-  expect(await loadKey(async () => keyring, file, warn)).toEqual(second);
+  await secrets(withKeyring).write('old', '1');
+  expect([await secrets(withKeyring).read('old'), await file.read(), warn.mock.calls.length]).toEqual(['1', null, 0]);
+
+  const alone = secrets(withoutKeyring);
+  await expect(alone.read('old')).rejects.toMatchObject({ code: 'damaged' });
+  await alone.write('new', '2');
+  const together = secrets(withKeyring);
+  expect([await together.read('old'), await together.read('new')]).toEqual(['1', '2']);
+  expect(await secrets(withoutKeyring).read('new')).toBe('2');
   expect(warn).toHaveBeenCalledTimes(1);
 });

@@ -3,6 +3,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { Secrets, SecureStorageFailure } from '../src/platform/secrets';
+import type { SecretKeys } from './secret-key';
 import { writeWhole } from './write-whole';
 
 const CIPHER = 'aes-256-gcm';
@@ -12,27 +13,28 @@ const TAG_BYTES = 16;
 /** Each value is encrypted by itself, bound to its name, in one owner-only file. */
 export class HostSecrets extends RpcTarget implements Secrets {
   readonly #path: string;
-  readonly #loadKey: () => Promise<Buffer>;
-  #key: Promise<Buffer> | undefined;
+  readonly #loadKeys: () => Promise<SecretKeys>;
+  #keys: Promise<SecretKeys> | undefined;
   /** Changes happen one after the other, for each writes the whole file. */
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(folder: string, loadKey: () => Promise<Buffer>) {
+  constructor(folder: string, loadKeys: () => Promise<SecretKeys>) {
     super();
     this.#path = join(folder, 'secrets.json');
-    this.#loadKey = loadKey;
+    this.#loadKeys = loadKeys;
   }
 
   read(name: string): Promise<string | null> {
     return this.#run('read', async () => {
       const stored = (await this.#load())[name];
-      return stored === undefined ? null : decrypt(await this.#secretKey(), name, stored);
+      return stored === undefined ? null : decryptWithAny(await this.#secretKeys(), name, stored);
     });
   }
 
   write(name: string, value: string): Promise<void> {
     return this.#run('write', async () => {
-      const stored = encrypt(await this.#secretKey(), name, value);
+      const [key] = await this.#secretKeys();
+      const stored = encrypt(key, name, value);
       await this.#save({ ...(await this.#load()), [name]: stored });
     });
   }
@@ -52,12 +54,12 @@ export class HostSecrets extends RpcTarget implements Secrets {
     return result;
   }
 
-  #secretKey(): Promise<Buffer> {
-    this.#key ??= this.#loadKey().catch((error: unknown) => {
-      this.#key = undefined;
+  #secretKeys(): Promise<SecretKeys> {
+    this.#keys ??= this.#loadKeys().catch((error: unknown) => {
+      this.#keys = undefined;
       throw error;
     });
-    return this.#key;
+    return this.#keys;
   }
 
   async #load(): Promise<Record<string, string>> {
@@ -81,6 +83,18 @@ function encrypt(key: Buffer, name: string, value: string): string {
   const cipher = createCipheriv(CIPHER, key, iv).setAAD(Buffer.from(name));
   const encrypted = Buffer.concat([cipher.update(value, 'utf8'), cipher.final()]);
   return Buffer.concat([iv, cipher.getAuthTag(), encrypted]).toString('base64');
+}
+
+function decryptWithAny(keys: SecretKeys, name: string, stored: string): string {
+  let failure: unknown;
+  for (const key of keys) {
+    try {
+      return decrypt(key, name, stored);
+    } catch (error) {
+      failure = error;
+    }
+  }
+  throw failure;
 }
 
 function decrypt(key: Buffer, name: string, stored: string): string {

@@ -45,7 +45,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     systemName: options.audioEngine ? process.platform : 'android',
     audioEngine: options.audioEngine ?? null,
     version: '0.0.0',
-    loadSecretKey: async () => Buffer.alloc(32, 7),
+    loadSecretKeys: async () => [Buffer.alloc(32, 7)],
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     onActivate: () => () => {},
     rewriteUrl: options.rewriteUrl,
