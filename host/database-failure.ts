@@ -12,7 +12,12 @@ export class DatabaseFailure extends Error {
 const REASONS: readonly (readonly [systemCode: RegExp, code: string, reason: string])[] = [
   [/^SQLITE_(BUSY|LOCKED)/, 'locked', 'is in use by another program'],
   [/^SQLITE_(CORRUPT|NOTADB)/, 'damaged', 'is damaged'],
-  [/^(SQLITE_FULL|ENOSPC)/, 'full', 'has no room left on the disk, or has reached its largest size'],
+  // The second one: no room for the file through which connections share what they know.
+  [
+    /^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC)/,
+    'full',
+    'has no room left on the disk, or has reached its largest size',
+  ],
   [/^(SQLITE_READONLY|EACCES|EPERM|EROFS)/, 'read-only', 'lies where nothing can be written'],
 ];
 
