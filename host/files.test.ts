@@ -51,6 +51,6 @@ it('stays in the folders of QOR and of the person’s choice', async () => {
     await expect(files.exists(path)).rejects.toMatchObject({ code: 'EACCES' });
   }
   await test.platform.system.grantAccess(outside);
-  expect(await files.exists(outside)).toBe(false);
+  expect(await files.existing([outside, `${outside}/...and more`])).toEqual([false, false]);
   await expect(files.exists(`${outside}2`)).rejects.toMatchObject({ code: 'EACCES' });
 });

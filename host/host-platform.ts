@@ -31,7 +31,6 @@ export interface MachineOptions {
   readonly loadSecretKeys: () => Promise<SecretKeys>;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
-  readonly onActivate: (callback: () => void) => () => void;
   readonly rewriteUrl?: RewriteUrl | undefined;
   readonly lookUpHost?: LookUpHost | undefined;
 }
@@ -66,8 +65,7 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, systemName, audioEngine, version, lookUpHost, onActivate, jobThreadFile, rewriteUrl } =
-      this.#options;
+    const { folders, systemName, audioEngine, version, lookUpHost, jobThreadFile, rewriteUrl } = this.#options;
     return new LentPlatform({
       systemName,
       audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, access: this.#access, rewriteUrl }),
@@ -78,7 +76,7 @@ export class Machine {
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       workers: new HostWorkers(jobThreadFile),
-      system: new HostSystem({ version, access: this.#access, lookUpHost, onActivate }),
+      system: new HostSystem({ version, access: this.#access, lookUpHost }),
     });
   }
 }

@@ -25,12 +25,10 @@ export async function runHost(
 ): Promise<void> {
   const built = (path: string) => new URL(path, builtFolder);
   const folders = createFolders(options.dataFolder);
-  const activated = new Set<() => void>();
   let greeting: string | null = 'QOR is running already.';
   let window: AppWindow | undefined;
   const instance = await claimInstance(folders.data, () => {
     window?.show();
-    for (const callback of activated) callback();
     return greeting;
   });
   if (typeof instance === 'string') {
@@ -47,10 +45,6 @@ export async function runHost(
     rewriteUrl,
     lookUpHost,
     loadSecretKeys: () => loadKeys(() => openKeyring(folders.data), fileKeyStore(folders.data), console.warn),
-    onActivate(callback) {
-      activated.add(callback);
-      return () => activated.delete(callback);
-    },
   });
   const server = await HostServer.start({ machine, pageFolder: fileURLToPath(built('page')) });
 

@@ -3,11 +3,9 @@ import { readdir } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { dirname, resolve, sep } from 'node:path';
 import { RpcTarget } from 'capnweb';
-import type { Subscription } from '../src/platform/subscription';
 import type { FolderListing, System, SystemInformation } from '../src/platform/system';
 import type { FolderAccess } from './folder-access';
 import { openLink } from './open-link';
-import { PageListener } from './page-listener';
 
 export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
 
@@ -15,8 +13,6 @@ export interface SystemOptions {
   readonly version: string;
   readonly access: FolderAccess;
   readonly lookUpHost?: LookUpHost | undefined;
-  /** Calls back when another start of QOR asks for the window. */
-  onActivate(callback: () => void): () => void;
 }
 
 export class HostSystem extends RpcTarget implements System {
@@ -57,30 +53,6 @@ export class HostSystem extends RpcTarget implements System {
 
   grantAccess(path: string): Promise<void> {
     return this.#options.access.grant(path);
-  }
-
-  async onActivate(callback: () => void): Promise<Subscription> {
-    const listener = new PageListener<void>(callback);
-    return new Ending(
-      this.#options.onActivate(() => listener.send()),
-      listener,
-    );
-  }
-}
-
-class Ending extends RpcTarget implements Subscription {
-  readonly #stop: () => void;
-  readonly #listener: PageListener<void>;
-
-  constructor(stop: () => void, listener: PageListener<void>) {
-    super();
-    this.#stop = stop;
-    this.#listener = listener;
-  }
-
-  [Symbol.dispose](): void {
-    this.#stop();
-    this.#listener[Symbol.dispose]();
   }
 }
 

@@ -1,15 +1,14 @@
 import { expect, it } from 'vitest';
 import { openTestPlatform } from './test-platform';
 
-it('copies values, keeps errors whole and calls back', async () => {
+it('copies values and keeps errors whole', async () => {
   const test = await openTestPlatform();
-  const { files, system } = test.platform;
+  const { files } = test.platform;
   const { documents } = await files.folders();
   await files.writeText(`${documents}/a.txt`, 'hello');
   expect(await files.readText(`${documents}/a.txt`)).toBe('hello');
   expect((await files.list(documents))[0]).toMatchObject({ name: 'a.txt', size: 5, modified: expect.any(Date) });
   await expect(files.readText(`${documents}/b.txt`)).rejects.toMatchObject({ code: 'ENOENT' });
   await expect(files.readText('/etc/hostname')).rejects.toMatchObject({ code: 'EACCES' });
-  using _listening = await system.onActivate(() => {});
   await test.close();
 });

@@ -47,7 +47,6 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     version: '0.0.0',
     loadSecretKeys: async () => [Buffer.alloc(32, 7)],
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
-    onActivate: () => () => {},
     rewriteUrl: options.rewriteUrl,
     lookUpHost: async () => ['127.0.0.1'],
   });

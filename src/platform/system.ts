@@ -1,5 +1,3 @@
-import type { Subscription } from './subscription';
-
 export interface SystemInformation {
   readonly version: string;
   readonly pathSeparator: '/' | '\\';
@@ -24,6 +22,4 @@ export interface System {
   browse(path?: string): Promise<FolderListing>;
   /** The person picked it: from now on `Files` works there, also after a restart. */
   grantAccess(path: string): Promise<void>;
-  /** Tells when another start of QOR asks for the window. */
-  onActivate(callback: () => void): Promise<Subscription>;
 }
