@@ -19,7 +19,7 @@ function selectionProvider(name: string): SelectionProvider {
 }
 
 /** Each part of a video can be selected on its own; a stored track and a found one of the same part are the same. */
-export function selectionKey({ sourceId, pageNum }: Track): string {
+function selectionKey({ sourceId, pageNum }: Track): string {
   return `${sourceId}:${pageNum ?? ''}`;
 }
 

@@ -1,10 +1,13 @@
 import { findLink } from '../find-link';
 import { BILIBILI_LIVE_SITE } from './bilibili-config';
 
+const COLLECTION = '21';
+
 /** The id of the favourites folder behind a link to it, or to the page that plays it. */
 export function parseFavoritesLink(text: string): string | null {
   const url = siteUrl(text);
-  if (!url) return null;
+  // The same page shows collections of an uploader, whose numbers belong to other folders.
+  if (!url || url.searchParams.get('ctype') === COLLECTION) return null;
   const ofFolder = url.pathname.endsWith('/favlist') ? url.searchParams.get('fid') : null;
   return ofFolder || (/\/ml(\d+)(?:\/|$)/.exec(url.pathname)?.[1] ?? null);
 }

@@ -186,6 +186,7 @@ it.each([
   ['m.bilibili.com/video/BV1qorSong01', 'BV1qorSong01', false],
   ['https://www.bilibili.com/video/BV1qorSong01?from=html5', 'BV1qorSong01', false],
   ['https://space.bilibili.com/61001/favlist', null, false],
+  ['https://space.bilibili.com/61001/favlist?fid=1700302&ftype=collect&ctype=21', null, false],
   ['https://live.bilibili.com/66', null, false],
   ['https://bilibili.com.example.com/list/ml5', null, false],
   ['BV1qorSong01', null, false],

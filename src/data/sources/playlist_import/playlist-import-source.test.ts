@@ -41,6 +41,12 @@ it.each<[string, PlaylistSource, string, (song: (typeof songs)[number]) => strin
     ({ netease }) => String(netease.id),
   ],
   ['https://y.qq.com/n/ryqq_v2/playlist/7700100001', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
+  [
+    'https://i2.y.qq.com/n3/other/pages/details/playlist.html?platform=11&hosteuin=&id=7700100001',
+    'qqMusic',
+    '深夜渡轮',
+    ({ qqMusic }) => qqMusic.mid,
+  ],
   ['https://c6.y.qq.com/base/fcgi-bin/u?__=qor1 @QQ音乐', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
   ['open.spotify.com/playlist/qorPlaylist00000000001?si=1', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
   ['spotify:playlist:qorPlaylist00000000001', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],

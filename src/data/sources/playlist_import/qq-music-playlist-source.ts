@@ -29,11 +29,15 @@ const answerSchema = v.object({
 
 export class QQMusicPlaylistSource extends SharedPlaylistReader {
   override readonly source = 'qqMusic';
-  protected override readonly hosts = { siteHosts: ['y.qq.com', 'i.y.qq.com'], shortLinkHosts: ['c6.y.qq.com'] };
+  protected override readonly hosts = {
+    siteHosts: ['y.qq.com', 'i.y.qq.com', 'i2.y.qq.com'],
+    shortLinkHosts: ['c6.y.qq.com'],
+  };
 
   protected override playlistId(link: URL): string | null {
-    const [, id = null] = /\/playlist\/(\d+)/.exec(link.pathname) ?? [];
-    return link.pathname.endsWith('/taoge.html') ? link.searchParams.get('id') : id;
+    // Pages for telephones have the id in their query.
+    if (/\/(?:taoge|playlist)\.html$/.test(link.pathname)) return link.searchParams.get('id');
+    return /\/playlist\/(\d+)/.exec(link.pathname)?.[1] ?? null;
   }
 
   protected override async readPlaylist(id: string): Promise<Pick<ImportedPlaylist, 'name' | 'tracks'>> {
