@@ -40,6 +40,13 @@ export function findRenderer(node: unknown, key: string, depth = 0): JsonObject 
   return null;
 }
 
+/** The small texts below a title, such as the channel and "1.2M views". */
+export function readMetadataTexts(viewModel: unknown): string[] {
+  return listAt(viewModel, 'metadata', 'contentMetadataViewModel', 'metadataRows').flatMap((row) =>
+    listAt(row, 'metadataParts').flatMap((part) => textAt(part, 'text') ?? []),
+  );
+}
+
 /** What to ask with for the items after these; null when they are the last. */
 export function readContinuationToken(items: readonly unknown[]): string | null {
   const last = items.find((item) => at(item, 'continuationItemRenderer') !== undefined);

@@ -1,8 +1,8 @@
-import { at, findRenderer, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { at, findRenderer, listAt, readContinuationToken, readMetadataTexts, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
-import { readMetadataTexts, readVideoSummaries, type VideoSummary } from '../videos/video-summary';
+import { readVideoSummaries, type VideoSummary } from '../videos/video-summary';
 
 export interface Playlist {
   readonly title: string;

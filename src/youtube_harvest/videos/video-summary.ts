@@ -1,5 +1,5 @@
 import { parseDuration } from '../../core/formatting/duration';
-import { at, findRenderer, listAt, textAt } from '../common/answer-reader';
+import { at, findRenderer, readMetadataTexts, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 
 /** A video as lists show it. */
@@ -56,18 +56,12 @@ function readLockup(lockup: unknown): VideoSummary | null {
     durationMs:
       parseDuration(textAt(findRenderer(at(lockup, 'contentImage'), 'thumbnailBadgeViewModel'), 'text') ?? '') || null,
     viewCount: readViewCount(facts),
-    isPlayable: true,
+    // Nothing but its title is left of a video that is gone.
+    isPlayable: author !== null,
   };
 }
 
 /** From "1,234 views" or "1.2M views • 3 years ago"; of a broadcast the site tells only who is watching. */
 function readViewCount(texts: readonly (string | null)[]): number | null {
   return parseCount(texts.find((text) => /\bviews?\b/.test(text ?? '')) ?? null);
-}
-
-/** The small texts below a title, such as the channel and "1.2M views". */
-export function readMetadataTexts(viewModel: unknown): string[] {
-  return listAt(viewModel, 'metadata', 'contentMetadataViewModel', 'metadataRows').flatMap((row) =>
-    listAt(row, 'metadataParts').flatMap((part) => textAt(part, 'text') ?? []),
-  );
 }
