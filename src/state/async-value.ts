@@ -17,9 +17,3 @@ export function dataOf<T>(value: AsyncValue<T>): T | undefined {
   const known = value.status === 'loading' ? value.previous : value;
   return known?.status === 'data' ? known.value : undefined;
 }
-
-/** The failure, also while another attempt runs; undefined without one. */
-export function errorOf<T>(value: AsyncValue<T>): unknown {
-  const known = value.status === 'loading' ? value.previous : value;
-  return known?.status === 'error' ? known.error : undefined;
-}

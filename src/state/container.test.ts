@@ -11,7 +11,7 @@ import {
   providerFamily,
   streamProvider,
 } from './provider';
-import { EventStream, ValueStream } from './stream';
+import { EventStream, type Stream, ValueStream } from './stream';
 
 const settled = () => new Promise<void>((resolve) => setTimeout(resolve));
 
@@ -283,11 +283,17 @@ describe('asynchronous values', () => {
 
   it('show the failure of a promise or a stream', async () => {
     const failing = futureProvider('failing', () => Promise.reject(new Error('no')));
-    const source = new EventStream<number>();
-    const stream = streamProvider('stream', () => source);
+    const stream = streamProvider(
+      'stream',
+      (): Stream<number> => ({
+        listen(_onValue, onError) {
+          onError?.('cut');
+          return () => {};
+        },
+      }),
+    );
     const container = new Container();
     container.read(stream);
-    source.emitError('cut');
     await expect(container.read(failing.future)).rejects.toThrow('no');
     await settled();
     expect(container.read(failing).status).toBe('error');

@@ -5,33 +5,30 @@ export interface Stream<T> {
   listen(onValue: (value: T) => void, onError?: (error: unknown) => void): Unsubscribe;
 }
 
-interface StreamListener<T> {
-  readonly onValue: (value: T) => void;
-  readonly onError: ((error: unknown) => void) | undefined;
-}
-
 /** Tells its listeners what happens from now on; who comes later has missed it. */
 export class EventStream<T> implements Stream<T> {
-  #listeners: readonly StreamListener<T>[] = [];
+  #listeners: readonly ((value: T) => void)[] = [];
 
-  get hasListeners(): boolean {
-    return this.#listeners.length > 0;
-  }
-
-  listen(onValue: (value: T) => void, onError?: (error: unknown) => void): Unsubscribe {
-    const listener = { onValue, onError };
+  listen(onValue: (value: T) => void): Unsubscribe {
+    // Wrapped, so that the same function may listen twice.
+    const listener = (value: T) => onValue(value);
     this.#listeners = [...this.#listeners, listener];
     return () => {
       this.#listeners = this.#listeners.filter((other) => other !== listener);
     };
   }
 
+  /** A listener that fails keeps the news from nobody else; its error goes where uncaught ones go. */
   emit(value: T): void {
-    for (const listener of this.#listeners) listener.onValue(value);
-  }
-
-  emitError(error: unknown): void {
-    for (const listener of this.#listeners) listener.onError?.(error);
+    for (const listener of this.#listeners) {
+      try {
+        listener(value);
+      } catch (error) {
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
+    }
   }
 
   close(): void {

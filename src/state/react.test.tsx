@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { act, StrictMode } from 'react';
+import { createRoot } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { Container, type Ref } from './container';
+import { Notifier } from './notifier';
+import { notifierProvider, provider } from './provider';
+import { ContainerScope, useWatch } from './react';
+
+class Player extends Notifier<{ readonly title: string; readonly position: number }> {
+  build() {
+    return { title: 'a', position: 0 };
+  }
+
+  change(change: Partial<{ title: string; position: number }>): void {
+    this.state = { ...this.state, ...change };
+  }
+}
+
+let root: ReturnType<typeof createRoot>;
+let container: Container;
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  container = new Container();
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+
+afterEach(() => act(() => root.unmount()));
+
+const draw = (View: () => string) =>
+  act(async () =>
+    root.render(
+      <StrictMode>
+        <ContainerScope container={container}>
+          <View />
+        </ContainerScope>
+      </StrictMode>,
+    ),
+  );
+
+it('draws again only when what the view shows has changed in content', async () => {
+  const player = notifierProvider('player', () => new Player());
+  const drawn = vi.fn();
+  await draw(() => {
+    const [title] = useWatch(player, (state) => [state.title]);
+    drawn();
+    return title ?? '';
+  });
+  drawn.mockClear();
+  act(() => container.read(player.notifier).change({ position: 1 }));
+  expect(drawn).not.toHaveBeenCalled();
+  act(() => container.read(player.notifier).change({ title: 'b' }));
+  expect(document.body.textContent).toBe('b');
+});
+
+it('makes an auto-disposing provider once for a view, and lets it go with the view', async () => {
+  vi.useFakeTimers();
+  const end = vi.fn();
+  const build = vi.fn((ref: Ref) => {
+    ref.onDispose(end);
+    return 'shown';
+  });
+  const page = provider('page', build, { autoDispose: true });
+  await draw(() => useWatch(page));
+  await act(() => vi.advanceTimersByTimeAsync(5000));
+  expect([build.mock.calls.length, end.mock.calls.length]).toEqual([1, 0]);
+  await draw(() => 'something else');
+  expect(end).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});
