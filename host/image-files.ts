@@ -73,9 +73,13 @@ export class ImageFiles {
   async #readFolder(): Promise<Map<string, KeptFile>> {
     const kept = new Map<string, KeptFile>();
     const names = await readdir(this.#folder).catch(() => []);
-    const files = await Promise.all(names.map(async (name) => ({ name, ...(await stat(this.#path(name))) })));
-    files.sort((a, b) => a.atimeMs - b.atimeMs);
-    for (const { name, size, mtime } of files) this.#remember(kept, name, { size, written: mtime });
+    const described = await Promise.allSettled(
+      names.map(async (name) => ({ name, stats: await stat(this.#path(name)) })),
+    );
+    // The others were deleted since the folder was read.
+    const files = described.flatMap((each) => (each.status === 'fulfilled' ? each.value : []));
+    files.sort((a, b) => a.stats.atimeMs - b.stats.atimeMs);
+    for (const { name, stats } of files) this.#remember(kept, name, { size: stats.size, written: stats.mtime });
     return kept;
   }
 
