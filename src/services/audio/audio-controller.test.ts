@@ -227,6 +227,17 @@ it('starts nothing by itself after pause or stop', async () => {
   }
 });
 
+it('plays when that was asked for last', async () => {
+  for (const command of ['pause', 'stop'] as const) {
+    const player = await openTestPlayer();
+    await player.playAll('ab');
+    void player.controller[command]();
+    await player.finish(player.controller.play());
+    await player.clock.advance(100);
+    expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
+  }
+});
+
 it('applies a seek of the moments before a track plays', async () => {
   const player = await openTestPlayer({ media: () => ({ durationMs: 100_000 }) });
   await player.controller.addAllToQueue(testTracks('ab'));

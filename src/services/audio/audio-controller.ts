@@ -74,16 +74,18 @@ export class AudioController {
   /** Nothing starts by itself after it, neither what loads nor what waits for the network. */
   pause(): Promise<void> {
     return this.#run('pause', async () => {
-      await this.#callOff('paused');
-      await this.#environment.audio.pause();
+      // Both at once, so that a command right after this one comes after both.
+      await Promise.all([this.#callOff('paused'), this.#environment.audio.pause()]);
     });
   }
 
   stop(): Promise<void> {
     return this.#run('stop', async () => {
-      await this.#callOff('playback stopped');
-      await this.#environment.audio.stop();
-      this.#parts.status.showNothing();
+      const { player, status } = this.#parts;
+      const stopped = Promise.all([this.#callOff('playback stopped'), this.#environment.audio.stop()]);
+      const { requestId } = player;
+      await stopped;
+      if (requestId === player.requestId) status.showNothing();
     });
   }
 
