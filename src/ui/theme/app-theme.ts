@@ -71,7 +71,12 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
           body: { overflow: 'hidden', fontStretch: font.stretch, transition: 'background-color 200ms linear' },
           ':focus-visible': { outline: `2px solid ${primary}`, outlineOffset: 2 },
           '@media (prefers-reduced-motion: reduce)': {
-            '*, *::before, *::after': { animationDuration: '1ms !important', transitionDuration: '1ms !important' },
+            '*, *::before, *::after': {
+              animationDuration: '1ms !important',
+              // What turns for ever would flicker.
+              animationIterationCount: '1 !important',
+              transitionDuration: '1ms !important',
+            },
           },
         },
       },
