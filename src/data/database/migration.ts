@@ -143,7 +143,7 @@ async function ensureHealthyPlayQueue(tx: Database): Promise<void> {
 }
 
 /** A row that nobody ever filled would start the player without sound. */
-export function hasUnwrittenQueueSignature(queue: PlayQueue): boolean {
+function hasUnwrittenQueueSignature(queue: PlayQueue): boolean {
   return (
     queue.lastVolume === 0 &&
     queue.isEmpty &&

@@ -278,7 +278,7 @@ export class Settings {
 }
 
 /** Unknown and repeated types are left out, so the result may be empty. */
-export function parseStreamPriority(text: string): StreamType[] {
+function parseStreamPriority(text: string): StreamType[] {
   const named = new Set(splitList(text));
   return [...named].filter((item): item is StreamType => streamTypes.some((type) => type === item));
 }

@@ -153,6 +153,10 @@ export class VideoDetail {
 }
 
 const text = v.nullish(v.pipe(v.unknown(), v.transform(String)));
+const textOrEmpty = v.pipe(
+  text,
+  v.transform((value) => value ?? ''),
+);
 const count = v.nullish(v.pipe(v.number(), v.integer()), 0);
 
 const metadataSchema = v.object({
@@ -175,23 +179,7 @@ const metadataSchema = v.object({
   publishDate: text,
   durationMs: v.nullish(v.pipe(v.number(), v.integer())),
   hotComments: v.nullish(
-    v.array(
-      v.object({
-        content: v.pipe(
-          text,
-          v.transform((value) => value ?? ''),
-        ),
-        memberName: v.pipe(
-          text,
-          v.transform((value) => value ?? ''),
-        ),
-        memberAvatar: v.pipe(
-          text,
-          v.transform((value) => value ?? ''),
-        ),
-        likeCount: count,
-      }),
-    ),
+    v.array(v.object({ content: textOrEmpty, memberName: textOrEmpty, memberAvatar: textOrEmpty, likeCount: count })),
     [],
   ),
 });

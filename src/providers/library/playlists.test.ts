@@ -1,28 +1,19 @@
 import { expect, it, vi } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
-import { databaseProvider } from '../../data/database/database-provider';
+import { openTestContainer } from '../../../host/test-container';
 import { Playlist } from '../../data/models/playlist';
 import { Track } from '../../data/models/track';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
-import { platformProvider } from '../../platform-provider';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
 import { dataOf } from '../../state/async-value';
-import { Container, type Override, overrideWithValue } from '../../state/container';
+import { type Override, overrideWithValue } from '../../state/container';
 import { libraryInvalidationCoordinatorProvider } from './library-invalidation';
 import { playlistCoverMapProvider, playlistCoverProvider } from './playlist-covers';
 import { playlistDetailProvider } from './playlist-detail';
 import { playlistListProvider } from './playlist-list';
 
 async function openLibrary(...overrides: Override[]) {
-  const { db, clock, platform } = await openTestDatabase();
-  const container = new Container({
-    overrides: [
-      overrideWithValue(platformProvider, platform),
-      overrideWithValue(databaseProvider, { status: 'data', value: db }),
-      ...overrides,
-    ],
-  });
+  const { container, clock } = await openTestContainer(...overrides);
   const service = container.read(playlistServiceProvider);
   return {
     clock,

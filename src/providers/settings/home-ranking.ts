@@ -1,3 +1,4 @@
+import { Logger } from '../../core/logging/logger';
 import { homeRankingSources, normalizeHomeRankingSourcePriority, type Settings } from '../../data/models/settings';
 import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import { contentEquals } from '../../state/content-equals';
@@ -11,6 +12,8 @@ export interface HomeRankingSettings {
   readonly disabledSources: ReadonlySet<string>;
   readonly isLoading: boolean;
 }
+
+const log = new Logger('HomeRankingSettingsNotifier');
 
 type Choice = 'sourceOrder' | 'disabledSources';
 
@@ -71,8 +74,9 @@ export class HomeRankingNotifier extends Notifier<HomeRankingSettings> {
       try {
         const stored = readChoices(await this.ref.read(settingsRepositoryProvider).update(change));
         this.#stored = { ...this.#stored, [choice]: stored[choice] };
-      } catch {
+      } catch (error) {
         // What is stored still holds, and is shown again below.
+        log.error(`The choice of ${choice} could not be stored`, error);
       }
       if (revision === this.#revisions[choice]) this.state = { ...this.state, [choice]: this.#stored[choice] };
     });

@@ -2,14 +2,11 @@
 import { act } from 'react';
 import { createRoot } from 'react-dom/client';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestContainer } from '../../../host/test-container';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
-import { databaseProvider } from '../../data/database/database-provider';
 import { Track } from '../../data/models/track';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
-import { platformProvider } from '../../platform-provider';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
-import { Container, overrideWithValue } from '../../state/container';
 import { ContainerScope } from '../../state/react';
 import { showAddToPlaylistSheet } from './add-to-playlist-sheet';
 import { DialogHost, useDialogs } from './dialog-host';
@@ -24,13 +21,7 @@ function Opener({ tracks }: { tracks: readonly Track[] }) {
 /** Playlists by name, with the titles in them, and the sheet open for some tracks. */
 async function openSheet(playlists: Record<string, string>, titles: string) {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
-  const { db, platform } = await openTestDatabase();
-  const container = new Container({
-    overrides: [
-      overrideWithValue(platformProvider, platform),
-      overrideWithValue(databaseProvider, { status: 'data', value: db }),
-    ],
-  });
+  const { container } = await openTestContainer();
   const service = container.read(playlistServiceProvider);
   for (const [name, members] of Object.entries(playlists)) {
     const { id } = await service.createPlaylist(name);

@@ -1,6 +1,6 @@
 /** How the database viewer shows values. What is absent shows as "null". */
 
-export function showValue(value: unknown): string {
+function showValue(value: unknown): string {
   return value instanceof Date ? showDate(value) : String(value);
 }
 
