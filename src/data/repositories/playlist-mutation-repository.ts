@@ -6,7 +6,6 @@ import { playlistSchema } from '../database/schemas/playlist-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
 import type { Playlist } from '../models/playlist';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
-import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
 import { TrackKey } from '../models/track-key';
 import { PlaylistNotFoundException } from './playlist-exceptions';
@@ -185,8 +184,9 @@ export class PlaylistMutationRepository {
 
   /** Finds the stored copies of the tracks, completes them, and gives each its one entry for the playlist. */
   async #prepareMembers(playlist: Playlist, tracks: readonly Track[]): Promise<Member[]> {
-    const stored = await new TrackRepository(this.#db).getBySourceIdentities(tracks);
-    await this.#refreshMemberships(tracks.filter((track) => !stored.has(TrackKey.of(track))));
+    const repository = new TrackRepository(this.#db);
+    const stored = await repository.getBySourceIdentities(tracks);
+    await repository.refreshMemberships(tracks.filter((track) => !stored.has(TrackKey.of(track))));
     const listed = new Set(playlist.trackIds);
     const now = this.#db.now();
     return tracks.map((track) => {
@@ -194,13 +194,6 @@ export class PlaylistMutationRepository {
       if (member.isChanged) member.track.updatedAt = now;
       return member;
     });
-  }
-
-  /** A track without a stored copy may have been stored once. What it remembers of playlists counts no more. */
-  async #refreshMemberships(tracks: readonly Track[]): Promise<void> {
-    const rows = await this.#tracks.getMany(tracks.map(({ id }) => id).filter((id) => id !== unsavedId));
-    const memberships = new Map(rows.map(({ id, playlistInfo }) => [id, playlistInfo]));
-    for (const track of tracks) track.playlistInfo = memberships.get(track.id) ?? [];
   }
 
   /** Answers the tracks that could not be stored, and why. */

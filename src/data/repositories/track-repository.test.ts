@@ -1,6 +1,7 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../host/test-database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
+import { trackSchema } from '../database/schemas/track-schema';
 import { LyricsMatch } from '../models/lyrics-match';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import { Track } from '../models/track';
@@ -74,6 +75,19 @@ it('completes the stored track instead of storing it again', async () => {
     updatedAt: clock.now(),
   });
   expect(await repository.count()).toBe(1);
+});
+
+it('stores a deleted track anew without the playlists that it was in', async () => {
+  const { db, repository } = await openRepository();
+  const playlistInfo = [new PlaylistDownloadInfo({ playlistId: 1 })];
+  const [first, second] = [newTrack({ playlistInfo }), newTrack({ cid: 7, playlistInfo })];
+  await repository.saveAll([first, second]);
+  await db.collection(trackSchema).deleteMany([first.id, second.id]);
+
+  await repository.getOrCreate(first);
+  await repository.getOrCreateAll([second]);
+  const stored = await repository.getByIds([first.id, second.id]);
+  expect(stored.map((track) => track.playlistInfo)).toEqual([[], []]);
 });
 
 it('creates a track once, however many ask for it at the same time', async () => {

@@ -5,6 +5,7 @@ import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
+import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
 import { TrackKey, type TrackSourceIdentity } from '../models/track-key';
 import { completeTrack, uniqueTracks } from './track-merge';
@@ -82,6 +83,7 @@ export class TrackRepository {
       const stored = await repository.getBySourceIdAndCid(track.sourceId, track.sourceType, track.cid);
       if (!stored) {
         log.debug(`Creating new track: ${track.title}`);
+        await repository.refreshMemberships([track]);
         return repository.save(track);
       }
       log.debug(`Found existing track: ${stored.title} (id: ${stored.id})`);
@@ -99,6 +101,7 @@ export class TrackRepository {
     const results = await this.#db.writeTxn(async (tx) => {
       const repository = new TrackRepository(tx);
       const known = await repository.getBySourceIdentities(unique);
+      await repository.refreshMemberships(unique.filter((track) => !known.has(TrackKey.of(track))));
       const changed = unique.flatMap((track) => {
         const stored = known.get(TrackKey.of(track));
         if (stored) return completeTrack(stored, track, tx.now()) ? [stored] : [];
@@ -110,6 +113,14 @@ export class TrackRepository {
     });
     log.debug(`getOrCreateAll: returned ${tracks.length} tracks (${unique.length} unique)`);
     return tracks.map((track) => results.get(TrackKey.of(track)) ?? track);
+  }
+
+  /** For tracks that were stored once: what they remember of playlists counts no more, only what is stored now. */
+  async refreshMemberships(tracks: readonly Track[]): Promise<void> {
+    const once = tracks.filter(({ id }) => id !== unsavedId);
+    const rows = await this.#tracks.getMany(once.map(({ id }) => id));
+    const memberships = new Map(rows.map(({ id, playlistInfo }) => [id, playlistInfo]));
+    for (const track of once) track.playlistInfo = memberships.get(track.id) ?? [];
   }
 
   /** A track without an id becomes a new one, whatever is stored. */
