@@ -2,8 +2,8 @@
 import { buildTool, ensureBuild, ensurePackages, run } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensureSystemPackages();
 ensurePackages();
+await ensureSystemPackages('chromium', 'ffmpeg');
 ensureBuild();
 buildTool('bench/main.ts', 'bench');
 run(process.execPath, ['--expose-gc', 'dist/bench/main.js', ...process.argv.slice(2)]);

@@ -2,8 +2,8 @@
 import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensureSystemPackages();
 ensurePackages();
+await ensureSystemPackages('ffmpeg');
 ensureBuild();
 buildTool('stand-in/main.ts', 'demo');
 await import('../dist/demo/main.js');

@@ -14,16 +14,21 @@ const BUILD_STAMP = 'dist/.built-from';
 const BUILT_FROM = [
   'src',
   'host',
-  'stand-in',
   'public',
   'index.html',
   'package.json',
+  'package-lock.json',
   'vite.config.ts',
   'vite.host.config.ts',
 ];
 
 /** Installs the packages of the lock file unless they are there. */
 export function ensurePackages() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) {
+    console.error(`QOR needs Node.js 20.19 or newer. This is ${process.versions.node}.`);
+    process.exit(1);
+  }
   if (arePackagesInstalled() && read(ABI_STAMP) === process.versions.modules) return;
   console.log('Installing packages. The first time this takes a minute or two …');
   run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);

@@ -6,8 +6,8 @@ import { ensureSystemPackages } from './system-packages.mjs';
 
 const REPORT = 'dist/test-report.json';
 
-ensureSystemPackages();
 ensurePackages();
+await ensureSystemPackages('chromium', 'ffmpeg');
 console.log('Formatting, lint and import rules');
 runPackage('@biomejs/biome', ['check', '--error-on-warnings']);
 console.log('Types');
