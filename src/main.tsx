@@ -14,6 +14,7 @@ import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
+const clock = new BrowserClock();
 
 logUncaughtErrors();
 await start({ takeOver: false });
@@ -25,7 +26,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
     return;
   }
-  const platform: Platform = { ...connection.host, clock: new BrowserClock(), page: browserPage };
+  const platform: Platform = { ...connection.host, clock, page: browserPage };
   const [theme] = await Promise.all([preloadThemeSettings(platform), startLogFile(platform)]);
   const container = new Container({
     overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedThemeProvider, theme)],

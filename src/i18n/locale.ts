@@ -10,7 +10,7 @@ export function localeForLanguages(tags: readonly string[]): AppLocale {
   for (const tag of tags) {
     const locale = localeForTag(tag);
     // The base locale also answers for a language that QOR doesn't speak. Then the next preference counts.
-    if (locale !== 'zhCn' || /^zh\b/.test(tag)) return locale;
+    if (locale !== 'zhCn' || /^zh(?![a-z])/.test(tag)) return locale;
   }
   return 'zhCn';
 }
