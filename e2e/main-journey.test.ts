@@ -54,7 +54,7 @@ it('finds a song, plays it, puts the queue in order and goes on the next day', a
 
 /** Waits until a song sounds: its position advances as the browser plays. */
 async function hear(bar: Locator, title: string): Promise<void> {
-  await bar.getByRole('button', { name: `Open player: ${title}` }).waitFor();
+  await bar.getByRole('button', { name: `Open player ${title}` }).waitFor();
   const start = await secondsOf(bar);
   await expect.poll(() => secondsOf(bar), WITHIN).toBeGreaterThan(start + 1);
 }

@@ -80,7 +80,6 @@ function SortableCard({ playlist }: { playlist: Playlist }) {
       ref={setNodeRef}
       {...attributes}
       {...listeners}
-      aria-label={playlist.name}
       aria-roledescription={undefined}
       style={{ transform: CSS.Translate.toString(transform), transition }}
       sx={{

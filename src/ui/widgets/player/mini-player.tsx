@@ -72,7 +72,6 @@ function PlayingTrack() {
   if (!track) return null;
   return (
     <ButtonBase
-      aria-label={`${t.player.openPlayer}: ${track.title} ${track.artist ?? ''}`}
       onClick={() => navigation.open('/player')}
       sx={{
         position: 'static',
@@ -83,7 +82,9 @@ function PlayingTrack() {
         '&::after': { content: '""', position: 'absolute', inset: 0 },
       }}
     >
-      <TrackThumbnail track={track} borderRadius={RADIUS.md} />
+      <Box role="img" aria-label={t.player.openPlayer}>
+        <TrackThumbnail track={track} borderRadius={RADIUS.md} />
+      </Box>
       <Box sx={{ minWidth: 0 }}>
         <Typography variant="subtitle2" component="div" noWrap>
           {track.title}
