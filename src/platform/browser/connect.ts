@@ -33,7 +33,11 @@ export async function connectToHost({ takeOver }: { takeOver: boolean }): Promis
 }
 
 function transportOver(socket: WebSocket): BridgeTransport {
-  const transport = new BridgeTransport(socket);
+  const transport = new BridgeTransport({
+    // What is sent while it closes is lost anyway, but browsers complain of it.
+    send: (text) => socket.readyState === WebSocket.OPEN && socket.send(text),
+    close: () => socket.close(),
+  });
   socket.addEventListener('message', ({ data }: MessageEvent<string>) => transport.take(data));
   socket.addEventListener('close', () => transport.end());
   return transport;
