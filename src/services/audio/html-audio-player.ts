@@ -348,7 +348,14 @@ export class HtmlAudioPlayer implements Player {
   #tell(): void {
     const element = this.#deck?.element;
     if (!element || element.error) this.playerStates.emit(idlePlayerState);
-    else this.playerStates.emit({ playing: this.#isWanted, processingState: processingStateOf(element) });
+    else this.playerStates.emit({ playing: this.#isWanted, processingState: this.#processingState(element) });
+  }
+
+  #processingState({ ended, readyState }: HTMLAudioElement): QorPlayerState['processingState'] {
+    if (readyState === HTMLMediaElement.HAVE_NOTHING) return 'loading';
+    if (ended) return 'completed';
+    // Nobody waits for the data of a paused source.
+    return this.#isWanted && readyState < HTMLMediaElement.HAVE_FUTURE_DATA ? 'buffering' : 'ready';
   }
 
   /** The host knows the reason; the element only that there is one. */
@@ -394,9 +401,3 @@ export class HtmlAudioPlayer implements Player {
 }
 
 const interrupted: PlayerError = { type: 'interrupted', message: 'Loading interrupted' };
-
-function processingStateOf({ ended, readyState }: HTMLAudioElement): QorPlayerState['processingState'] {
-  if (readyState === HTMLMediaElement.HAVE_NOTHING) return 'loading';
-  if (ended) return 'completed';
-  return readyState >= HTMLMediaElement.HAVE_FUTURE_DATA ? 'ready' : 'buffering';
-}
