@@ -1,0 +1,46 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { it } from './journey';
+
+declare global {
+  interface Window {
+    mediaButtons: Partial<Record<MediaSessionAction, MediaSessionActionHandler | null>>;
+  }
+}
+
+/** Only a real keyboard or lock screen could press them. */
+function keepMediaButtons(): void {
+  const { mediaSession } = navigator;
+  const setActionHandler = mediaSession.setActionHandler.bind(mediaSession);
+  window.mediaButtons = {};
+  mediaSession.setActionHandler = (action, handler) => {
+    window.mediaButtons[action] = handler;
+    setActionHandler(action, handler);
+  };
+}
+
+const press = (page: Page, action: MediaSessionAction) =>
+  page.evaluate((action) => window.mediaButtons[action]?.({ action }), action);
+
+const shown = (page: Page) =>
+  page.evaluate(() => {
+    const { metadata, playbackState } = navigator.mediaSession;
+    return { title: metadata?.title, artist: metadata?.artist, artworks: metadata?.artwork.length, playbackState };
+  });
+
+it('shows what plays in the media controls of the system, which steer it', async ({ qor }) => {
+  const page = await qor.open();
+  await page.addInitScript(keepMediaButtons);
+  await page.reload();
+  await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
+  await page.keyboard.press('Enter');
+  const row = page.getByRole('main').getByRole('button', { name: 'Glass Garden Kumo Drive Bilibili' });
+  await row.click();
+  const seen = { title: 'Glass Garden', artist: 'Kumo Drive', artworks: 1 };
+  await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual({ ...seen, playbackState: 'playing' });
+  await press(page, 'pause');
+  await page.getByRole('region', { name: 'Now playing' }).getByRole('button', { name: 'Play', exact: true }).waitFor();
+  expect(await shown(page)).toEqual({ ...seen, playbackState: 'paused' });
+  await press(page, 'stop');
+  await expect.poll(() => shown(page)).toMatchObject({ playbackState: 'none' });
+});
