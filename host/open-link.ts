@@ -1,15 +1,16 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 
-/** Hands a web address to the person's browser, never through a shell. */
-export function openLink(address: string): void {
+/** Hands a web address to the person's browser, never through a shell. Fails when nothing can open links here. */
+export async function openLink(address: string): Promise<void> {
   const url = new URL(address);
   if (url.protocol !== 'http:' && url.protocol !== 'https:') {
     throw new Error('Only http and https addresses can be opened');
   }
   const [command, ...parameters] = openerOf(process.platform);
   const opener = spawn(command, [...parameters, url.href], { detached: true, stdio: 'ignore' });
-  opener.on('error', () => {});
   opener.unref();
+  await once(opener, 'spawn');
 }
 
 function openerOf(platform: NodeJS.Platform): [string, ...string[]] {

@@ -35,8 +35,8 @@ export class HostSystem extends RpcTarget implements System {
     return (this.#options.lookUpHost ?? lookUpHost)(name, timeoutMs);
   }
 
-  async openLink(url: string): Promise<void> {
-    openLink(url);
+  openLink(url: string): Promise<void> {
+    return openLink(url);
   }
 
   async browse(path = homedir()): Promise<FolderListing> {
