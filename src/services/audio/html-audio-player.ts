@@ -245,6 +245,7 @@ export class HtmlAudioPlayer implements Player {
       this.#listen(deck, event, () => this.#tell());
     }
     this.#listen(deck, 'durationchange', () => this.durations.emit(this.durationMs));
+    this.#listen(deck, 'progress', () => this.bufferedPositions.emit(this.bufferedPositionMs));
     this.#listen(deck, 'ended', () => this.#onEnded(deck));
     // The browser itself pauses, for a call or another player.
     this.#listen(deck, 'pause', () => {
@@ -253,12 +254,12 @@ export class HtmlAudioPlayer implements Player {
     this.#listen(deck, 'error', () => void this.#fail(deck));
     this.durations.emit(this.durationMs);
     this.positions.emit(this.positionMs);
+    this.bufferedPositions.emit(this.bufferedPositionMs);
     this.#tell();
   }
 
   #tick(): void {
     this.positions.emit(this.positionMs);
-    this.bufferedPositions.emit(this.bufferedPositionMs);
     if (this.playerState.processingState !== 'buffering') this.#waitsSinceMs = null;
     else void this.#checkConnection();
     if (this.#next && !this.#advance && this.#remainingMs() < 2 * POSITION_PERIOD_MS) this.#approachEnd();
