@@ -72,15 +72,16 @@ export async function tour(page: Page, t: Texts, look: (name: string) => Promise
 /** Waits until pictures are there and nothing moves but what moves for ever. */
 export async function untilStill(page: Page): Promise<void> {
   await page.evaluate(async () => {
-    const moves = ({ effect }: Animation) => effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
-    let passing: Promise<unknown>[];
+    const isPassing = ({ effect, playState }: Animation) =>
+      playState === 'running' && effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY;
+    let awaited: Promise<unknown>[];
     do {
       // What has just changed is drawn first, and moves then.
-      for (let frame = 0; frame < 3; frame += 1) await new Promise(requestAnimationFrame);
+      await new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
       const images = [...document.images].filter(({ complete }) => !complete);
-      const animations = document.getAnimations().filter(moves);
-      passing = [...images.map((image) => image.decode()), ...animations.map(({ finished }) => finished)];
-      await Promise.allSettled(passing);
-    } while (passing.length > 0);
+      const animations = document.getAnimations().filter(isPassing);
+      awaited = [...images.map((image) => image.decode()), ...animations.map(({ finished }) => finished)];
+      await Promise.allSettled(awaited);
+    } while (awaited.length > 0);
   });
 }

@@ -75,7 +75,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
               animationDuration: '1ms !important',
               // What turns for ever would flicker.
               animationIterationCount: '1 !important',
-              transitionDuration: '1ms !important',
+              transitionDuration: '0s !important',
             },
           },
         },

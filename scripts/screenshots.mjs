@@ -1,0 +1,10 @@
+// npm run screenshots: pictures of every view, in each size, colour scheme and language.
+import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
+import { ensureSystemPackages } from './system-packages.mjs';
+
+ensureSystemPackages();
+ensurePackages();
+ensureBuild();
+buildTool('e2e/host.ts', 'e2e');
+buildTool('e2e/screenshots.ts', 'screenshots');
+await import('../dist/screenshots/screenshots.js');
