@@ -70,6 +70,7 @@ export class MpvPlayer {
   /** The headers of each entry of the playlist. */
   readonly #headers: string[] = [];
   #isStarting = false;
+  #startedEntryId = 0;
   #opening: Opening | null = null;
   #lines: string[] = [];
   #positionToldAt = 0;
@@ -151,27 +152,31 @@ export class MpvPlayer {
   }
 
   #on(event: MpvEvent): void {
+    const lines = this.#lines;
     switch (event.type) {
       case 'started':
         this.#lines = [];
+        this.#startedEntryId = event.entryId;
         this.#setStarting(true);
         break;
       case 'loaded':
         this.#setStarting(false);
         this.#tellDuration();
         this.#tellPosition();
-        this.#opening?.resolve();
-        this.#opening = null;
+        if (this.#opening?.entryId === this.#startedEntryId) {
+          this.#opening.resolve();
+          this.#opening = null;
+        }
         break;
       case 'ended':
         this.#setStarting(false);
-        if (event.hasFailed) setTimeout(() => this.#fail(event.entryId), LATE_LINES_MS);
+        if (event.hasFailed) setTimeout(() => this.#fail(event.entryId, lines), LATE_LINES_MS);
         break;
       case 'log':
         if (event.prefix === 'ao' || event.prefix.startsWith('ao/')) {
           this.#tell({ type: 'outputFailed', message: event.text });
         }
-        this.#lines.push(event.text);
+        lines.push(event.text);
         break;
       case 'property':
         this.#values.set(event.name, event.value);
@@ -179,8 +184,7 @@ export class MpvPlayer {
     }
   }
 
-  #fail(entryId: number): void {
-    const lines = this.#lines;
+  #fail(entryId: number, lines: readonly string[]): void {
     if (this.#opening?.entryId === entryId) {
       this.#opening.reject(Object.assign(new Error(lines.join('\n')), { name: 'OpenFailure', lines }));
       this.#opening = null;
