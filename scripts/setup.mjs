@@ -58,7 +58,7 @@ export function ensureBuild() {
 
 /** Builds a program that only people who work on QOR run, as dist/FOLDER/ENTRY.js. */
 export function buildTool(entry, folder) {
-  runPackage('vite', ['build', '--ssr', entry, '--outDir', `dist/${folder}`, '--logLevel', 'warn']);
+  runPackage('vite', ['build', '--ssr', entry, '--outDir', `dist/${folder}`, '--logLevel', 'error']);
 }
 
 /** Runs a program of an installed package; ends this process when it fails. */
