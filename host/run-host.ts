@@ -1,5 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { version } from '../package.json';
+import { checkAudioEngine } from './audio-engine/host-audio-engines';
 import { findBrowser } from './find-browser';
 import { createFolders } from './folders';
 import { Machine } from './host-platform';
@@ -24,6 +25,8 @@ export async function runHost(
   { builtFolder, rewriteUrl, lookUpHost }: Surroundings,
 ): Promise<void> {
   const built = (path: string) => new URL(path, builtFolder);
+  const audioProcessFile = built('host/audio-process.js');
+  if (options.usesMpv) await checkAudioEngine(audioProcessFile);
   const folders = createFolders(options.dataFolder);
   let greeting: string | null = 'QOR is running already.';
   let window: AppWindow | undefined;
@@ -39,7 +42,7 @@ export async function runHost(
   const machine = new Machine({
     folders,
     systemName: options.usesMpv ? process.platform : 'android',
-    audioEngine: options.usesMpv ? { processFile: built('host/audio-process.js') } : null,
+    audioEngine: options.usesMpv ? { processFile: audioProcessFile } : null,
     version,
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,

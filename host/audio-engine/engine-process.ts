@@ -25,5 +25,5 @@ try {
   });
   report({ type: 'started' });
 } catch (error) {
-  report({ type: 'started', error: String(error) });
+  report({ type: 'started', error: (error as Error).message });
 }

@@ -23,6 +23,16 @@ export interface AudioEngineOptions {
   readonly mpvOptions?: Readonly<Record<string, string>> | undefined;
 }
 
+/** Fails with a text for the person when this machine can't play through libmpv. */
+export async function checkAudioEngine(processFile: URL): Promise<void> {
+  const engine = startProcess({ processFile });
+  try {
+    await untilStarted(engine);
+  } finally {
+    engine.kill();
+  }
+}
+
 export class HostAudioEngines extends RpcTarget implements AudioEngines {
   readonly #options: AudioEngineOptions;
   readonly #running = new Set<HostAudioEngine>();
@@ -61,30 +71,21 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
   constructor(options: AudioEngineOptions, listener: PageListener<AudioEngineEvent>, onEnded: () => void) {
     super();
     this.#options = options;
-    const { mpvOptions = {}, processFile } = options;
     this.#listener = listener;
-    this.#process = fork(fileURLToPath(processFile), [JSON.stringify(mpvOptions)], {
-      // libmpv refuses to start where numbers are written with a comma.
-      env: { ...process.env, LC_ALL: 'C.UTF-8' },
-      stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+    this.#process = startProcess(options);
+    this.#process.on('message', (report: EngineReport) => {
+      if (report.type === 'event') listener.send(report.event);
+      else if (report.type === 'answer') this.#settle(report);
     });
-    this.started = new Promise((resolve, reject) => {
-      this.#process.on('message', (report: EngineReport) => {
-        if (report.type === 'event') listener.send(report.event);
-        else if (report.type === 'answer') this.#settle(report);
-        else if (report.error === undefined) resolve();
-        else reject(new Error(missingEngine(report.error)));
-      });
-      this.#process.once('exit', (code, signal) => {
-        const message = `Lost the connection to the audio engine, which has ended (${signal ?? code})`;
-        reject(new Error(message));
-        for (const call of this.#calls.values()) call.reject(new Error(message));
-        this.#calls.clear();
-        listener.send({ type: 'crashed', message });
-        listener[Symbol.dispose]();
-        onEnded();
-      });
+    this.#process.once('exit', (code, signal) => {
+      const message = `Lost the connection to the audio engine, which has ended (${signal ?? code})`;
+      for (const call of this.#calls.values()) call.reject(new Error(message));
+      this.#calls.clear();
+      listener.send({ type: 'crashed', message });
+      listener[Symbol.dispose]();
+      onEnded();
     });
+    this.started = untilStarted(this.#process);
     this.started.catch(() => this[Symbol.dispose]());
   }
 
@@ -160,6 +161,26 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
     if (error) call?.reject(Object.assign(new Error(error.message), error));
     else call?.resolve();
   }
+}
+
+function startProcess({ processFile, mpvOptions = {} }: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'>) {
+  return fork(fileURLToPath(processFile), [JSON.stringify(mpvOptions)], {
+    // libmpv refuses to start where numbers are written with a comma.
+    env: { ...process.env, LC_ALL: 'C.UTF-8' },
+    stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
+  });
+}
+
+/** The first that the process reports is whether it could load libmpv. */
+function untilStarted(engine: ChildProcess): Promise<void> {
+  return new Promise((resolve, reject) => {
+    engine.on('message', (report: EngineReport) => {
+      if (report.type !== 'started') return;
+      if (report.error === undefined) resolve();
+      else reject(new Error(missingEngine(report.error)));
+    });
+    engine.once('exit', () => reject(new Error(missingEngine('Its process ended at once.'))));
+  });
 }
 
 function missingEngine(reason: string): string {

@@ -42,7 +42,7 @@ function load() {
     try {
       return koffi.load(name);
     } catch (error) {
-      errors.push(String(error));
+      errors.push((error as Error).message);
     }
   }
   throw new Error(errors.join('\n'));
