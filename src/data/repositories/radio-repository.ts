@@ -68,7 +68,7 @@ export class RadioRepository {
     });
   }
 
-  /** Changes what is stored at that moment, so that it can't undo another change. False when there is no such station. */
+  /** Changes what is stored at that moment, so that no other change is undone. False without such a station. */
   update(id: number, change: (station: RadioStation) => void): Promise<boolean> {
     return changeRecord(this.#db, radioStationSchema, { where: 'id = ?', parameters: [id] }, change);
   }
