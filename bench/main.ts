@@ -1,13 +1,17 @@
+import { benchAudioGap } from './audio-gap';
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
 import { benchQueue } from './queue';
+import { benchSound } from './sound';
 import type { Print } from './timing';
 
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
+  gap: benchAudioGap,
   ground: benchGround,
   library: benchLibrary,
   queue: benchQueue,
+  sound: benchSound,
 };
 
 const wanted = process.argv.slice(2);
