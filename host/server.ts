@@ -5,7 +5,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_LIMITS } from '../src/platform/bridge';
 import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../src/platform/window-seat';
 import { Guard, targetOf } from './guard';
-import type { Machine } from './host-platform';
+import type { Machine } from './machine';
 import { PageFiles } from './page-files';
 import { socketTransport } from './socket-transport';
 

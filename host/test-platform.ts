@@ -11,7 +11,7 @@ import { ManualClock } from '../src/platform/manual-clock';
 import type { Page } from '../src/platform/page';
 import type { Platform } from '../src/platform/platform';
 import { createFolders } from './folders';
-import { Machine, type MachineOptions } from './host-platform';
+import { Machine, type MachineOptions } from './machine';
 import type { RewriteUrl } from './outgoing';
 
 export interface TestPlatform {

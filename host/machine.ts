@@ -1,8 +1,6 @@
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { join } from 'node:path';
-import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders } from '../src/platform/files';
-import type { HostPlatform } from '../src/platform/platform';
 import { type AudioEngineOptions, HostAudioEngines } from './audio-engine/host-audio-engines';
 import { HostDatabases } from './database';
 import { HostFiles } from './files';
@@ -10,6 +8,7 @@ import { FolderAccess } from './folder-access';
 import { HostHttp } from './http';
 import { ImageFiles } from './image-files';
 import { HostImages, ImageRelay } from './images';
+import { LentPlatform } from './lent-platform';
 import { HostMedia, MediaRelay } from './media';
 import { Outgoing, type RewriteUrl } from './outgoing';
 import type { SecretKeys } from './secret-key';
@@ -78,59 +77,5 @@ export class Machine {
       workers: new HostWorkers(jobThreadFile),
       system: new HostSystem({ version, access: this.#access, lookUpHost }),
     });
-  }
-}
-
-/** The root object of the bridge: its members are getters, for only those can be reached from the page. */
-export class LentPlatform extends RpcTarget implements HostPlatform {
-  readonly #parts: HostPlatform;
-
-  constructor(parts: HostPlatform) {
-    super();
-    this.#parts = parts;
-  }
-
-  get systemName() {
-    return this.#parts.systemName;
-  }
-
-  get audioEngines() {
-    return this.#parts.audioEngines;
-  }
-
-  get files() {
-    return this.#parts.files;
-  }
-
-  get databases() {
-    return this.#parts.databases;
-  }
-
-  get http() {
-    return this.#parts.http;
-  }
-
-  get media() {
-    return this.#parts.media;
-  }
-
-  get images() {
-    return this.#parts.images;
-  }
-
-  get secrets() {
-    return this.#parts.secrets;
-  }
-
-  get workers() {
-    return this.#parts.workers;
-  }
-
-  get system() {
-    return this.#parts.system;
-  }
-
-  [Symbol.dispose](): void {
-    for (const part of Object.values(this.#parts) as (Partial<Disposable> | null)[]) part?.[Symbol.dispose]?.();
   }
 }
