@@ -91,7 +91,7 @@ const measurements: readonly Measurement[] = [
 export async function benchLibrary(print: Print): Promise<void> {
   const folder = await mkdtemp(join(tmpdir(), 'qor-bench-'));
   try {
-    await withLibrary(folder, 'host', fill);
+    await withLibrary(folder, 'host', fillLargeLibrary);
     print(`library of ${TRACKS} tracks in ${PLAYLISTS} playlists, ${PLAYS} plays (median of ${ROUNDS}, in ms)`);
     print(line('', 'host', 'bridge', 'SQLite'));
 
@@ -188,7 +188,7 @@ function asFetched({ sourceId, sourceType, title, artist, thumbnailUrl, cid }: T
   return new Track({ sourceId, sourceType, title, artist, thumbnailUrl, cid });
 }
 
-async function fill(db: OpenDatabase): Promise<void> {
+export async function fillLargeLibrary(db: OpenDatabase): Promise<void> {
   const tracks = newTracks(TRACKS);
   const playlists = Array.from({ length: PLAYLISTS }, (_, index) => new Playlist({ name: `Playlist ${index}` }));
   await db.collection(playlistSchema).putMany(playlists);

@@ -1,8 +1,10 @@
 import { benchAudioGap } from './audio-gap';
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
+import { benchPlaylists } from './playlists';
 import { benchQueue } from './queue';
 import { benchSound } from './sound';
+import { benchStart } from './start';
 import type { Print } from './timing';
 
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
@@ -10,8 +12,10 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   gap: benchAudioGap,
   ground: benchGround,
   library: benchLibrary,
+  playlists: benchPlaylists,
   queue: benchQueue,
   sound: benchSound,
+  start: benchStart,
 };
 
 const wanted = process.argv.slice(2);

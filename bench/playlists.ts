@@ -1,11 +1,10 @@
-import { chromium } from 'playwright-core';
+import { launchBrowser } from '../e2e/launch-browser';
 import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/run-qor';
-import { findBrowser } from '../host/find-browser';
-import { openTestPlatform } from '../host/test-platform';
-import { runDatabaseMigration } from '../src/data/database/migration';
-import { openQorDatabase } from '../src/data/database/open-database';
+import type { OpenDatabase } from '../src/data/database/database';
 import { Track } from '../src/data/models/track';
+import type { Platform } from '../src/platform/platform';
 import { PlaylistService } from '../src/services/library/playlist-service';
+import { prepareLibrary } from './prepared-library';
 import { median, type Print } from './timing';
 
 const SIZES = [100, 10_000];
@@ -14,9 +13,9 @@ const ROUNDS = 9;
 /** How long a playlist takes from the press on its card until its first rows show, in a real browser. */
 export async function benchPlaylists(print: Print): Promise<void> {
   const folder = await temporaryFolder();
-  await fill(folder);
+  await prepareLibrary(folder, fill);
   const qor = runQor(folder, ['--no-window']);
-  const browser = await chromium.launch({ executablePath: findBrowser() ?? '' });
+  const browser = await launchBrowser();
   const page = await browser.newPage({ locale: 'en' });
   await page.goto(await printedAddress(qor));
 
@@ -37,18 +36,14 @@ export async function benchPlaylists(print: Print): Promise<void> {
   await removeFolder(folder);
 }
 
-async function fill(folder: string): Promise<void> {
-  const { platform, close } = await openTestPlatform({ folder });
-  const db = await openQorDatabase(platform);
-  await runDatabaseMigration(db);
-  const playlists = new PlaylistService(db, platform);
+async function fill(database: OpenDatabase, platform: Platform): Promise<void> {
+  const playlists = new PlaylistService(database, platform);
   for (const size of SIZES) {
     const { id } = await playlists.createPlaylist(`Of ${size}`);
     const newTrack = (_: unknown, index: number) =>
       new Track({ sourceType: 'youtube', sourceId: `${size}-${index}`, title: `Song ${index}`, durationMs: 200_000 });
     await playlists.addTracksToPlaylist(id, Array.from({ length: size }, newTrack));
   }
-  await close();
 }
 
 /** Runs in the page. */

@@ -1,6 +1,6 @@
-import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core';
-import { findBrowser } from '../host/find-browser';
+import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { type StandIn, startStandIn } from '../stand-in/server';
+import { launchBrowser } from './launch-browser';
 import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
 
 /** QOR on a data folder of its own, with the stand-in for its internet. */
@@ -20,11 +20,7 @@ export class Qor {
   }
 
   static async prepare(): Promise<Qor> {
-    const browser = chromium.launch({
-      executablePath: findBrowser() ?? '',
-      // As in QOR's own window.
-      args: ['--autoplay-policy=no-user-gesture-required'],
-    });
+    const browser = launchBrowser();
     return new Qor(await startStandIn(), await temporaryFolder(), await browser);
   }
 

@@ -1,10 +1,10 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
 import { createServer as createPageServer } from 'vite';
-import { findBrowser } from '../../host/find-browser';
 import { openTestMachine } from '../../host/test-platform';
 import type { MediaSource } from '../../src/platform/media';
+import { launchBrowser } from '../launch-browser';
 
 export interface OpenAudioPage {
   readonly page: Page;
@@ -29,10 +29,7 @@ export async function openAudioPage(): Promise<OpenAudioPage> {
   const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const lent = machine.lend(origin);
 
-  const browser = await chromium.launch({
-    executablePath: findBrowser() ?? '',
-    args: ['--autoplay-policy=no-user-gesture-required'],
-  });
+  const browser = await launchBrowser();
   const page = await browser.newPage();
   await page.exposeFunction('registerMedia', (sources: readonly MediaSource[]) => lent.media.register(sources));
   await page.exposeFunction('mediaFailure', (key: string) => lent.media.failure(key));
