@@ -15,7 +15,7 @@ it('goes back one step at a time, past menus that are closed already', async ({ 
   await row.click({ button: 'right' });
   await page.keyboard.press('Escape');
   await page.getByRole('menu').waitFor({ state: 'detached' });
-  await page.getByRole('button', { name: 'Open player' }).click();
+  await page.getByRole('button', { name: 'Open player' }).dblclick();
   await page.goBack();
   await expect.poll(() => pathOf(page)).toBe('/search');
 

@@ -20,6 +20,8 @@ export function useNavigation(): Navigation {
   const navigate = useNavigate();
   return useMemo(() => {
     const step = (path: string, state: PageState) => {
+      // A second press on the way.
+      if (path === window.location.pathname) return;
       void navigate(path, { state, replace: isOnClosedOverlay() });
       notePage();
     };

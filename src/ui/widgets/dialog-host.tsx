@@ -1,4 +1,5 @@
-import { createContext, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
+import { Box } from '@mui/material';
+import { createContext, type MouseEvent, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
 import { ErrorBoundary } from './error-boundary';
 
 export interface OpenDialog<R> {
@@ -64,11 +65,19 @@ export function DialogHost({ children }: { children: ReactNode }) {
   return (
     <DialogsContext value={dialogs}>
       {children}
-      {shown.map(({ id, isOpen, draw }) => (
-        <ErrorBoundary key={id} fallback={() => null}>
-          {draw({ isOpen, close: (result) => close(id, result), onExited: () => remove(id) })}
-        </ErrorBoundary>
-      ))}
+      <Box onClickCapture={ignoreSecondClickOutside} sx={{ display: 'contents' }}>
+        {shown.map(({ id, isOpen, draw }) => (
+          <ErrorBoundary key={id} fallback={() => null}>
+            {draw({ isOpen, close: (result) => close(id, result), onExited: () => remove(id) })}
+          </ErrorBoundary>
+        ))}
+      </Box>
     </DialogsContext>
   );
+}
+
+/** A double click opens a dialog with its first half, and must not dismiss it with the second. */
+function ignoreSecondClickOutside(event: MouseEvent): void {
+  const isOutside = event.target instanceof Element && !event.target.closest('.MuiPaper-root');
+  if (isOutside && event.detail > 1) event.stopPropagation();
 }
