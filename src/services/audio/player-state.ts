@@ -68,6 +68,11 @@ export const initialPlayerState: PlayerState = {
   currentAudioDevice: null,
 };
 
+/** What the service says of the track, until the back end knows better. 0 when nobody does. */
+export function expectedDurationMs({ durationMs, playingTrack }: PlayerState): number {
+  return durationMs ?? playingTrack?.durationMs ?? 0;
+}
+
 /** 0 at the start and 1 at the end; more when the position has passed the stated duration. */
 export function playbackProgress({ positionMs, durationMs }: Pick<PlayerState, 'positionMs' | 'durationMs'>): number {
   const duration = Math.trunc(durationMs ?? 0);

@@ -3,6 +3,7 @@ import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { expectedDurationMs } from '../../../services/audio/player-state';
 import { useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
@@ -102,7 +103,7 @@ function PlayingTrack() {
 function Times() {
   const { positionMs, durationMs } = useWatch(audioControllerProvider, (state) => ({
     positionMs: state.positionMs,
-    durationMs: state.durationMs ?? 0,
+    durationMs: expectedDurationMs(state),
   }));
   return (
     <Typography

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { playbackProgress } from '../../../services/audio/player-state';
+import { expectedDurationMs, playbackProgress } from '../../../services/audio/player-state';
 import { useContainer, useWatch } from '../../../state/react';
 
 interface Choice {
@@ -28,9 +28,9 @@ export interface Seeking {
 export function useSeeking(): Seeking {
   const container = useContainer();
   const { durationMs, positionMs, progress, trackKey } = useWatch(audioControllerProvider, (state) => ({
-    durationMs: state.durationMs ?? 0,
+    durationMs: expectedDurationMs(state),
     positionMs: state.positionMs,
-    progress: within01(playbackProgress(state)),
+    progress: within01(playbackProgress({ ...state, durationMs: expectedDurationMs(state) })),
     trackKey: state.playingTrack?.uniqueKey,
   }));
   const [latest, setChoice] = useState<Choice | null>(null);
