@@ -100,7 +100,7 @@ it('tells why a medium can not be played', async () => {
     text: 'MediaUnopenable',
     outside: 'UnclassifiedFailure',
   });
-  expect(endReasons).toEqual([]);
+  expect([endReasons, service.processingState]).toEqual([[], 'idle']);
 });
 
 it('goes on to the next medium with the headers of its own', async () => {

@@ -31,10 +31,10 @@ const answers: Record<string, RequestListener> = {
   },
   /** A live room whose broadcaster leaves. */
   '/live.flv': async (_request, response) => {
-    const bytes = await readFile(await tone('left', 'flv', 2));
+    const bytes = await readFile(await tone('left', 'flv', 4));
     response.writeHead(200, { 'content-type': 'video/x-flv' });
     response.write(bytes.subarray(0, bytes.length / 2));
-    setTimeout(() => response.end(bytes.subarray(bytes.length / 2)), 700);
+    setTimeout(() => response.end(bytes.subarray(bytes.length / 2)), 1500);
   },
   '/slow': (_request, response) => {
     setTimeout(async () => response.writeHead(200, { 'content-type': 'audio/mp4' }).end(await readFile(tonePath)), 500);
@@ -98,6 +98,7 @@ it('tells why a medium can not be played', async () => {
         text: await reasonOf(service.playFile(`${folder}/text.m4a`)),
         absent: await reasonOf(service.setFile(`${folder}/absent.m4a`)),
         toldBesides: endReasons.length,
+        state: service.processingState,
       };
     },
     [base, open.folder] as const,
@@ -110,6 +111,7 @@ it('tells why a medium can not be played', async () => {
     text: 'MediaUnopenable',
     absent: 'MediaUnopenable',
     toldBesides: 0,
+    state: 'idle',
   });
 });
 
@@ -134,7 +136,7 @@ it('plays a live room until its end', async () => {
     endReasons.length = 0;
     recorder.forget();
     const durationMs = await service.playUrl(url, {});
-    await clock.delay(4000);
+    await clock.delay(5500);
     const state = service.playerStateStream.value;
     await service.stop();
     return { durationMs, isHeard: recorder.hasHeardAnything, state, ends: endReasons };

@@ -232,6 +232,7 @@ export abstract class PlayerAudioService implements QorAudioService {
       if (!this.#isHeld) this.#player.play().catch((error) => this.log.warning(`Playback did not begin: ${error}`));
       return durationMs;
     } catch (error) {
+      if (command === this.#commands) await this.#player.stop();
       throw this.#loadFailure(error, complaint);
     }
   }
