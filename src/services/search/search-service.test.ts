@@ -45,7 +45,7 @@ it('finds a song at every service that answers, and remembers the query', async 
 
   expect([...results.keys()]).toEqual(['netease']);
   expect(results.get('netease')).toMatchObject({ page: 1, pageSize: 20, tracks: [{ title: 'Paper Lanterns' }, {}] });
-  expect(error).toMatch(/^youtube: .+$/);
+  expect(error).toMatch(/^YouTube: .+$/);
   expect(await service.getSearchHistory()).toMatchObject([{ query: 'Paper Lanterns' }]);
 });
 

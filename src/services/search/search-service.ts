@@ -1,6 +1,7 @@
 import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { SearchHistory } from '../../data/models/search-history';
+import { SourceIds } from '../../data/models/source-ids';
 import type { Track } from '../../data/models/track';
 import type { VideoPage } from '../../data/models/video-detail';
 import {
@@ -71,7 +72,8 @@ export class SearchService {
         const result = await this.#sources.searchSource(sourceId)?.search(query, 1, RESULTS_PER_PAGE, order);
         if (result) results.set(sourceId, result);
       } catch (error) {
-        errors.push(`${sourceId}: ${failureMessage(log, `Searching ${sourceId} failed`, error)}`);
+        const reason = failureMessage(log, `Searching ${sourceId} failed`, error);
+        errors.push(`${SourceIds.displayNameFor(sourceId)}: ${reason}`);
       }
       awaited.delete(sourceId);
       onProgress?.(new Map(results), [...awaited]);
@@ -83,7 +85,7 @@ export class SearchService {
 
   async searchSource(sourceId: SourceId, query: string, order: SearchOrder, page: number): Promise<SearchResult> {
     const source = this.#sources.searchSource(sourceId);
-    if (!source) throw new SearchException(t.error.sourceUnavailable({ source: sourceId }));
+    if (!source) throw new SearchException(t.error.sourceUnavailable({ source: SourceIds.displayNameFor(sourceId) }));
     return source.search(query, page, RESULTS_PER_PAGE, order);
   }
 

@@ -4,8 +4,9 @@ import { useWatch } from '../../state/react';
 
 type Part = Pick<Track, 'sourceId' | 'pageNum'>;
 
+/** A video that plays as a whole begins with its first part. */
 export function isSamePart(a: Part, b: Part): boolean {
-  return a.sourceId === b.sourceId && a.pageNum === b.pageNum;
+  return a.sourceId === b.sourceId && (a.pageNum ?? 1) === (b.pageNum ?? 1);
 }
 
 /** Draws a row again only when it starts or ends playing. */

@@ -52,8 +52,11 @@ function Background({ cover }: { cover: PlaylistCoverData | undefined }) {
   const sources: ImageSource[] = [];
   if (cover?.localPath) sources.push({ path: cover.localPath });
   if (cover?.networkUrl) sources.push({ url: cover.networkUrl, size: 400 });
-  if (sources.length > 0) return <BlurredCoverBackdrop isStrong sources={sources} />;
-  return <Box sx={{ height: 1, bgcolor: 'primary.main' }} />;
+  return (
+    <Box sx={{ height: 1, bgcolor: 'primary.main' }}>
+      {sources.length > 0 && <BlurredCoverBackdrop isStrong sources={sources} />}
+    </Box>
+  );
 }
 
 function PlaylistFacts({ playlist }: { playlist: Playlist }) {
