@@ -103,7 +103,7 @@ it('shows each service as it answers, in places that stay, but keeps none for on
   expect(search.state.isLoading).toBe(true);
   await fail('youtube');
   expect(rows()).toBe('n1 b1 n2 b2 b3');
-  expect(search.state).toMatchObject({ isLoading: false, error: 'youtube: Unknown error' });
+  expect(search.state).toMatchObject({ isLoading: false, error: 'YouTube: Unknown error' });
 
   void search.search('song');
   await answer('netease', 'n1 n2');
