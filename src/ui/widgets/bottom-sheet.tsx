@@ -43,7 +43,7 @@ export function BottomSheet({ isOpen, close, onExited, title, Icon, mode = 'fitC
         sx={{
           display: 'flex',
           flexDirection: 'column',
-          height: mode === 'snap' ? `${PARTLY_OPEN * 100}dvh` : 'auto',
+          height: mode === 'snap' ? `max(${PARTLY_OPEN * 100}dvh, 400px)` : 'auto',
           maxHeight: 'clamp(40dvh, 800px, 95dvh)',
         }}
       >

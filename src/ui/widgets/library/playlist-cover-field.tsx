@@ -37,7 +37,7 @@ export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCov
       onClick={choose}
       sx={{
         flexShrink: 0,
-        height: 112,
+        minHeight: 112,
         justifyContent: 'start',
         textAlign: 'left',
         overflow: 'hidden',
@@ -45,11 +45,11 @@ export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCov
         bgcolor: 'surfaceContainerHighest',
       }}
     >
-      <Box sx={{ position: 'relative', width: 112, height: 1, flexShrink: 0 }}>
+      <Box sx={{ position: 'relative', alignSelf: 'stretch', width: 'min(112px, 40%)', flexShrink: 0 }}>
         <PlaylistCoverImage localPath={cover?.localPath} networkUrl={cover?.networkUrl} variant="compact" />
         <EditMark />
       </Box>
-      <Box sx={{ px: 2 }}>
+      <Box sx={{ px: 2, py: 1 }}>
         <Typography variant="subtitle2" component="span" sx={{ display: 'block' }}>
           {clickToChangeCover}
         </Typography>
