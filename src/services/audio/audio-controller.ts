@@ -98,10 +98,7 @@ export class AudioController {
 
   /** Tries again at once what waits for the network. */
   retryManually(): Promise<void> {
-    return this.#run('retry', async () => {
-      const { recovery, status } = this.#parts;
-      await recovery.retryManually(status.track, status.state.positionMs);
-    });
+    return this.#run('retry', () => this.#parts.recovery.retryManually());
   }
 
   /** While a track loads, only the last seek counts; it is applied once the track plays. */
@@ -148,7 +145,7 @@ export class AudioController {
     return this.#run('return from the radio', async () => {
       const { queuePlayer } = this.#parts;
       if (queuePlayer.hasPlaceToReturnTo) await queuePlayer.returnToQueue();
-      else if (queueIndex !== null) await queuePlayer.restore({ index: queueIndex, positionMs, play: true });
+      else if (queueIndex !== null) await queuePlayer.restore({ index: queueIndex, positionMs });
     });
   }
 
@@ -279,7 +276,7 @@ export class AudioController {
     queueSync.updateSoon();
     // Not waited for: a track that is pressed now plays at once.
     queuePlayer
-      .restore({ index, positionMs: currentPositionMs - restartRewindSeconds * 1000, play: false })
+      .restore({ index, positionMs: currentPositionMs - restartRewindSeconds * 1000, isPaused: true })
       .catch((error) => log.error('Failed to prepare the restored track', error));
     log.info('AudioController initialized successfully');
   }
@@ -287,18 +284,19 @@ export class AudioController {
   async #resume(): Promise<void> {
     const { audio } = this.#environment;
     const { player, queuePlayer, status } = this.#parts;
-    const { track } = status;
-    const { positionMs, durationMs } = status.state;
+    const { track, state } = status;
+    const { mode, isPaused } = player.playing;
+    const hasEnded = state.durationMs !== null && state.durationMs - state.positionMs <= END_MS;
+    const positionMs = hasEnded ? 0 : state.positionMs;
     if (!track) {
-      await queuePlayer.playCurrent({ resumeAtMs: this.#queue.currentPositionMs });
+      await queuePlayer.playCurrent({ positionMs: this.#queue.currentPositionMs });
     } else if (player.isLoading) {
       // What loads to be played needs no push; what is only being restored does.
-      if (player.playing.isPaused)
-        await queuePlayer.restore({ index: this.#queue.currentIndex, positionMs, play: true });
+      if (isPaused) await queuePlayer.play(track, { mode, positionMs, isReturn: true });
     } else if (this.#mustLoadAnew(track)) {
-      await queuePlayer.play(track, { mode: player.playing.mode, resumeAtMs: positionMs });
+      await queuePlayer.play(track, { mode, positionMs });
     } else {
-      if (durationMs !== null && durationMs - positionMs <= END_MS) await audio.seekTo(0);
+      if (hasEnded) await audio.seekTo(0);
       await audio.play();
     }
   }

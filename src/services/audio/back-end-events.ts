@@ -44,7 +44,10 @@ export class BackEndEvents {
     this.#subscriptions = [
       audio.playerStateStream.listen((state) => this.#onState(state)),
       audio.positionStream.listen((positionMs) => this.#onPosition(positionMs)),
-      audio.durationStream.listen((durationMs) => isRadioActive() || status.change({ durationMs })),
+      // A track keeps its length while the back end has nothing to say.
+      audio.durationStream.listen(
+        (durationMs) => isRadioActive() || durationMs === null || status.change({ durationMs }),
+      ),
       audio.bufferedPositionStream.listen(
         (bufferedPositionMs) => isRadioActive() || status.change({ bufferedPositionMs }),
       ),
@@ -83,7 +86,7 @@ export class BackEndEvents {
 
   #onPosition(positionMs: number): void {
     const { player, queue, status, isRadioActive } = this.#options;
-    if (isRadioActive() || !player.isSettled || player.playing.hasFailed) return;
+    if (isRadioActive() || !player.isSettled) return;
     status.change({ positionMs });
     if (player.isInQueue) queue.currentPositionMs = positionMs;
     if (Math.abs(positionMs - this.#publishedPositionMs) < PUBLISH_STEP_MS) return;
@@ -106,14 +109,14 @@ export class BackEndEvents {
         void trackEnd.onCompleted();
         break;
       case 'EndedPrematurely':
-        failures.onPrematureEnd(reason);
+        void failures.onPrematureEnd(reason);
         break;
       case 'TransportFailed':
         void failures.onTransportFailure(reason);
         break;
       case 'MediaUnopenable':
       case 'DecoderFailed':
-        void failures.onMediaOpenFailure(reason.raw);
+        void failures.onMediaOpenFailure(reason);
         break;
       case 'UnclassifiedFailure':
         log.warning(`Unclassified playback failure, ignoring: ${reason.raw}`);

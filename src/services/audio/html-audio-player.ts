@@ -117,6 +117,7 @@ export class HtmlAudioPlayer implements Player {
       return;
     }
     this.#next = next;
+    this.#speaker.connect(next.element);
     // Without it the end of the present source is an end like any other.
     this.#listen(next, 'error', () => {
       if (next !== this.#next) return;
@@ -136,6 +137,7 @@ export class HtmlAudioPlayer implements Player {
     const deck = this.#deck;
     if (!deck) return;
     this.#isWanted = true;
+    this.#speaker.connect(deck.element);
     this.#speaker.wake();
     const beginning = deck.element.play();
     this.#ticks ??= this.#clock.every(POSITION_PERIOD_MS, () => this.#tick());
@@ -212,7 +214,6 @@ export class HtmlAudioPlayer implements Player {
   #createElement(): HTMLAudioElement {
     const element = new Audio();
     element.preload = 'auto';
-    this.#speaker.connect(element);
     return element;
   }
 

@@ -9,6 +9,8 @@ const offline = new YouTubeApiException('network_error', 'offline');
 const unavailable = new YouTubeApiException('unavailable', 'gone');
 const reset: PlaybackEndReason = { type: 'TransportFailed', kind: 'reset', raw: 'socket closed' };
 const notFound: PlaybackEndReason = { type: 'MediaUnopenable', raw: 'response code: 404' };
+const forbidden: PlaybackEndReason = { type: 'MediaUnopenable', raw: 'response code: 403' };
+const undecodable: PlaybackEndReason = { type: 'DecoderFailed', raw: 'decoding failed' };
 const hungUp: PlaybackEndReason = { type: 'EndedPrematurely', atMs: 5000, expectedMs: 10_000 };
 
 it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
@@ -67,6 +69,18 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
     [],
   ],
   [
+    'the address of a stream expires while it plays',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: forbidden } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a track can be decoded only to its middle',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: undecodable } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    ['Cannot play "b", skipped'],
+  ],
+  [
     'a connection breaks at the same place for ever',
     { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: reset } } : {}) },
     'a#1 b#1 b#2 b#3 b#4 b#5 b#6 c#1',
@@ -90,6 +104,26 @@ it('a track that somebody pressed is not passed over in silence', async () => {
   isBroken = false;
   await player.finish(player.controller.togglePlayPause());
   expect(player.state).toMatchObject({ isPlaying: true, error: null });
+});
+
+it.each([
+  ['where it broke off', null, 5000],
+  ['where the person has moved it since', 30_000, 30_000],
+])('is heard again only from %s', async (_, seekMs, expectedMs) => {
+  const player = await openTestPlayer({
+    media: (address) => ({
+      durationMs: 60_000,
+      ...(address === 'a#1' && { breaks: { atMs: 5000, reason: reset } }),
+    }),
+  });
+  await player.playAll('a');
+  await player.until(() => player.state.isRetrying);
+  expect(player.state).toMatchObject({ positionMs: 5000, durationMs: 60_000 });
+  if (seekMs !== null) await player.controller.seekTo(seekMs);
+  const heardMs: number[] = [];
+  player.audio.positionStream.listen((positionMs) => player.audio.isPlaying && heardMs.push(positionMs));
+  await player.until(() => heardMs.length > 3);
+  expect(Math.min(...heardMs)).toBeGreaterThanOrEqual(expectedMs);
 });
 
 it('waits for a lost network, and goes on where it was', async () => {

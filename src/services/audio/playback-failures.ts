@@ -37,12 +37,15 @@ export class PlaybackFailures {
   }
 
   /** The connection broke. */
-  async onTransportFailure({ kind, raw }: Extract<PlaybackEndReason, { type: 'TransportFailed' }>): Promise<void> {
+  async onTransportFailure(reason: Extract<PlaybackEndReason, { type: 'TransportFailed' }>): Promise<void> {
     const { player, recovery, status, streams } = this.#options;
     const { track } = status;
-    // A request that loads is told by the back end itself.
-    if (!track || player.isLoading) return;
-    log.warning(`Network error detected during playback: ${track.title} (${kind}: ${raw})`);
+    if (!track) return;
+    if (player.isLoading) {
+      player.failLoading(reason);
+      return;
+    }
+    log.warning(`Network error detected during playback: ${track.title} (${reason.kind}: ${reason.raw})`);
     streams.invalidateResolvedStream(track);
     const { positionMs } = status.state;
     const { playing } = player;
@@ -52,45 +55,46 @@ export class PlaybackFailures {
   }
 
   /** The stream ended before its time, as it does when a server hangs up. */
-  onPrematureEnd({ atMs, expectedMs }: Extract<PlaybackEndReason, { type: 'EndedPrematurely' }>): void {
+  async onPrematureEnd({ atMs, expectedMs }: Extract<PlaybackEndReason, { type: 'EndedPrematurely' }>): Promise<void> {
     const { player, recovery, status, streams, trackEnd } = this.#options;
     const { track } = status;
     if (!track || !trackEnd.isExpected) return;
     const { endedEarlyAtMs } = player.playing;
     if (endedEarlyAtMs !== null && Math.abs(atMs - endedEarlyAtMs) <= SAME_PLACE_MS) {
       log.debug(`The track has no more than ${atMs}ms, whatever its stated length: ${track.title}`);
-      void trackEnd.onCompleted();
+      await trackEnd.onCompleted();
       return;
     }
     log.warning(`Track ended before its natural end; scheduling retry: at=${atMs}, expected=${expectedMs}`);
     player.playing.endedEarlyAtMs = atMs;
     streams.invalidateResolvedStream(track);
-    status.change({ isPlaying: false });
-    recovery.scheduleRetry(track, atMs);
+    status.change({ positionMs: atMs });
+    if (await player.halt()) recovery.scheduleRetry(track, atMs);
   }
 
   /** The medium can't be opened or decoded, but the back end may get over it. */
-  async onMediaOpenFailure(raw: string): Promise<void> {
-    const { player, status, streams } = this.#options;
-    if (!status.track) return;
-    streams.invalidateResolvedStream(status.track);
-    await player.onMediaOpenError(raw);
+  async onMediaOpenFailure(reason: Extract<PlaybackEndReason, { type: 'MediaUnopenable' | 'DecoderFailed' }>) {
+    if (await this.#options.player.onMediaOpenError(reason)) await this.#renewStream(null);
   }
 
   /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
   async onBufferStarvation(): Promise<void> {
-    const { player, queuePlayer, status, streams, trackEnd } = this.#options;
+    if (this.#options.trackEnd.isExpected) await this.#renewStream(t.audio.sourceErrorTimeout);
+  }
+
+  /** Addresses of streams expire, and servers fail: a fresh stream is worth one try. */
+  async #renewStream(reason: string | null): Promise<void> {
+    const { player, queuePlayer, status, streams } = this.#options;
     const { track } = status;
-    if (!track || !trackEnd.isExpected) return;
-    if (player.playing.hasStarved) {
-      if (await player.halt()) await queuePlayer.giveUp(track, t.audio.sourceErrorTimeout);
+    if (!track) return;
+    streams.invalidateResolvedStream(track);
+    if (player.playing.hasFreshStream) {
+      if (await player.halt()) await queuePlayer.giveUp(track, reason);
       return;
     }
-    log.warning(`Buffer starved during playback: ${track.title}`);
-    player.playing.hasStarved = true;
-    streams.invalidateResolvedStream(track);
-    const { positionMs } = status.state;
-    await queuePlayer.settle(track, positionMs, await player.retry(track, positionMs));
+    log.warning(`Asking for a fresh stream of ${track.title}`);
+    player.playing.hasFreshStream = true;
+    await queuePlayer.settle(track, await player.retry(track));
   }
 
   async onRecoveryEvent(event: PlaybackRecoveryEvent): Promise<void> {
@@ -103,7 +107,7 @@ export class PlaybackFailures {
       // Without a network the next track would fare no better, and its return brings this one back.
       if (isOnline() && queuePlayer.canPassOver) await queuePlayer.giveUp(event.track, t.audio.sourceErrorNetwork);
     } else if (event.kind === 'recoveryFailedNonRetryable') {
-      await queuePlayer.settle(event.track, event.positionMs, event.result);
+      await queuePlayer.settle(event.track, event.result);
     }
   }
 }

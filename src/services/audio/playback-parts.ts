@@ -66,7 +66,7 @@ export function connectPlaybackParts(
   const watchdog = new BufferStarvationWatchdog(clock, () => void failures.onBufferStarvation());
   const recovery = new PlaybackRecoveryCoordinator({
     clock,
-    retry: (track, positionMs) => player.retry(track, positionMs),
+    retry: (track) => player.retry(track),
     onEvent: (event) => void failures.onRecoveryEvent(event),
   });
   const mix = new MixSessionCoordinator({
@@ -94,7 +94,6 @@ export function connectPlaybackParts(
       if (isNew) lyrics.onTrackStarted(track);
       if (player.playing.mode === 'mix') mix.onTrackStarted();
     },
-    onMediaFailed: (track) => void queuePlayer.giveUp(track),
   });
   const queueSync = new QueueSync({ queue, player, mix, nextMedia, isRadioActive, onChange: onQueueState });
   const queuePlayer = new QueuePlayer({ audio, clock, queue, player, status, recovery, mix, outputDevice, toasts });

@@ -17,12 +17,13 @@ const offline: PlaybackSessionResult = {
 function openRecovery(outcome: (attempt: number) => PlaybackSessionResult) {
   const clock = new ManualClock();
   const startMs = clock.now().getTime();
-  const retries: { afterMs: number; positionMs: number }[] = [];
+  /** When each of them began. */
+  const retries: number[] = [];
   const events: PlaybackRecoveryEvent[] = [];
   const recovery = new PlaybackRecoveryCoordinator({
     clock,
-    retry: async (_, positionMs) => {
-      retries.push({ afterMs: clock.now().getTime() - startMs, positionMs });
+    retry: async () => {
+      retries.push(clock.now().getTime() - startMs);
       return outcome(retries.length);
     },
     onEvent: (event) => events.push(event),
@@ -34,7 +35,7 @@ it('retries at growing intervals, gives up after five, and goes on when the netw
   const { clock, recovery, retries, events } = openRecovery((attempt) => (attempt > 5 ? success : offline));
   recovery.scheduleRetry(track, 130_000);
   await clock.advance(60_000);
-  expect(retries.map(({ afterMs }) => afterMs)).toEqual([1000, 3000, 7000, 15_000, 31_000]);
+  expect(retries).toEqual([1000, 3000, 7000, 15_000, 31_000]);
   expect(events.at(-1)).toMatchObject({
     kind: 'retryExhausted',
     state: { isNetworkError: true, isRetrying: false, retryAttempt: 5 },
@@ -42,7 +43,7 @@ it('retries at growing intervals, gives up after five, and goes on when the netw
 
   void recovery.onNetworkRecovered();
   await clock.advance(500);
-  expect(retries.at(-1)).toEqual({ afterMs: 60_500, positionMs: 130_000 });
+  expect(retries.at(-1)).toBe(60_500);
   expect(events.at(-1)).toMatchObject({ kind: 'retrySucceeded', state: { isNetworkError: false, retryAttempt: 0 } });
   await recovery.onNetworkRecovered();
   expect(retries).toHaveLength(6);
@@ -66,7 +67,7 @@ it('counts one failure once, however often it is reported', async () => {
   await clock.advance(500);
   recovery.onBackendNetworkError(track, 0);
   await clock.advance(2000);
-  expect(retries).toEqual([{ afterMs: 1000, positionMs: 130_000 }]);
+  expect(retries).toEqual([1000]);
 });
 
 it('leaves alone what can not be mended, and what was called off', async () => {
@@ -86,7 +87,7 @@ it('leaves alone what can not be mended, and what was called off', async () => {
 it('retries at once when asked to', async () => {
   const { clock, recovery, retries } = openRecovery(() => success);
   recovery.scheduleRetry(track, 130_000);
-  await recovery.retryManually(null, 0);
+  await recovery.retryManually();
   await clock.advance(60_000);
-  expect(retries).toEqual([{ afterMs: 0, positionMs: 130_000 }]);
+  expect(retries).toEqual([0]);
 });

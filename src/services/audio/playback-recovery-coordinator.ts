@@ -29,14 +29,14 @@ export type PlaybackRecoveryEvent = { readonly state: PlaybackRecoveryState } & 
   | {
       readonly kind: 'recoveryFailedNonRetryable';
       readonly track: Track;
-      readonly positionMs: number;
       readonly result: PlaybackSessionResult;
     }
 );
 
 export interface PlaybackRecoveryOptions {
   readonly clock: Clock;
-  readonly retry: (track: Track, positionMs: number) => Promise<PlaybackSessionResult>;
+  /** Plays the track from where it broke off. */
+  readonly retry: (track: Track) => Promise<PlaybackSessionResult>;
   readonly onEvent: (event: PlaybackRecoveryEvent) => void;
 }
 
@@ -53,11 +53,6 @@ export class PlaybackRecoveryCoordinator {
 
   constructor(options: PlaybackRecoveryOptions) {
     this.#options = options;
-  }
-
-  /** The track that waits for the network, or null. */
-  get recoveryTrack(): Track | null {
-    return this.#isRecovering ? (this.#failure?.track ?? null) : null;
   }
 
   scheduleRetry(track: Track, positionMs: number): void {
@@ -82,25 +77,12 @@ export class PlaybackRecoveryCoordinator {
     if (!isScheduled) this.scheduleRetry(track, positionMs);
   }
 
-  async onNetworkRecovered(): Promise<void> {
-    if (!this.#isRecovering || !this.#failure) return;
-    const { track, positionMs } = this.#failure;
-    const generation = this.#begin(track, positionMs);
-    await this.#options.clock.delay(NETWORK_SETTLES_MS);
-    if (generation !== this.#generation) return;
-    this.#attempts = 0;
-    await this.#retry(track, positionMs);
+  onNetworkRecovered(): Promise<void> {
+    return this.#startOver(NETWORK_SETTLES_MS);
   }
 
-  /** Retries at once what is being recovered, else the given track. */
-  async retryManually(playing: Track | null, playingPositionMs: number): Promise<void> {
-    const recovering = this.#isRecovering ? this.#failure : null;
-    const track = recovering?.track ?? playing;
-    if (!track) return;
-    const positionMs = recovering?.positionMs || playingPositionMs;
-    this.#begin(track, positionMs);
-    this.#attempts = 0;
-    await this.#retry(track, positionMs);
+  retryManually(): Promise<void> {
+    return this.#startOver(0);
   }
 
   /** Calls the recovery off. */
@@ -114,11 +96,22 @@ export class PlaybackRecoveryCoordinator {
     this.#end();
   }
 
+  /** With a new series of retries, if something is being recovered. */
+  async #startOver(afterMs: number): Promise<void> {
+    if (!this.#isRecovering || !this.#failure) return;
+    const { track, positionMs } = this.#failure;
+    const generation = this.#begin(track, positionMs);
+    if (afterMs > 0) await this.#options.clock.delay(afterMs);
+    if (generation !== this.#generation) return;
+    this.#attempts = 0;
+    await this.#retry(track, positionMs);
+  }
+
   async #retry(track: Track, positionMs: number): Promise<void> {
     const generation = this.#generation;
     this.#attempts += 1;
     this.#emit({ kind: 'retryStarted', track, state: this.#state() });
-    const result = await this.#options.retry(track, positionMs);
+    const result = await this.#options.retry(track);
     if (generation !== this.#generation || result.kind === 'superseded') return;
 
     if (result.kind === 'failed' && PlaybackErrorPresenter.isRetryable(result.error)) {
@@ -127,7 +120,7 @@ export class PlaybackRecoveryCoordinator {
     }
     this.#end();
     if (result.kind === 'completed') this.#emit({ kind: 'retrySucceeded', state: recovered });
-    else this.#emit({ kind: 'recoveryFailedNonRetryable', track, positionMs, result, state: recovered });
+    else this.#emit({ kind: 'recoveryFailedNonRetryable', track, result, state: recovered });
   }
 
   #failsAgain(track: Track, positionMs: number): boolean {

@@ -2,10 +2,13 @@ import { expect, it } from 'vitest';
 import { Track } from '../../data/models/track';
 import { ManualClock } from '../../platform/manual-clock';
 import type { PlaybackSelection } from './audio-stream-manager';
+import type { PlaybackEndReason } from './playback-end-reason';
 import { PlaybackRequestSession } from './playback-request-session';
 import type { PlaybackSessionResult } from './playback-session-result';
 import { defaultPlaybackTimeoutBudget } from './playback-timeout';
 import { SimulatedAudioService, type SimulatedMedium } from './simulated-audio-service';
+
+const undecodable: PlaybackEndReason = { type: 'DecoderFailed', raw: 'decoder' };
 
 interface Script {
   readonly resolveMs?: number;
@@ -20,7 +23,6 @@ function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Scrip
     media: { type: 'remote', url, headers: {}, track },
     streamResult: null,
   });
-  let failures = 0;
   const session = new PlaybackRequestSession({
     audio,
     streams: {
@@ -39,21 +41,17 @@ function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Scrip
     clock,
     budget: defaultPlaybackTimeoutBudget,
     beforePlayback: async () => {},
-    onLoading: () => {},
-    onMediaFailed: () => {
-      failures += 1;
-    },
   });
   const start = (title: string) => {
     const results: { result: PlaybackSessionResult; afterMs: number }[] = [];
     const track = new Track({ sourceType: 'youtube', sourceId: title, title });
     const startMs = clock.elapsedMs();
-    void session.start({ track, persist: false }).then((result) => {
+    void session.start({ track, persist: false, positionMs: 0, play: true }).then((result) => {
       results.push({ result, afterMs: clock.elapsedMs() - startMs });
     });
     return results;
   };
-  return { clock, audio, session, start, failures: () => failures };
+  return { clock, audio, session, start };
 }
 
 it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
@@ -66,11 +64,10 @@ it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
     'mediaOpen',
   ],
 ])('gives up in time when %s', async (_, script, afterMs, phase) => {
-  const { clock, start, audio } = openSession(script);
+  const { clock, start } = openSession(script);
   const results = start('a');
   await clock.advance(40_000);
   expect(results).toMatchObject([{ afterMs, result: { kind: 'failed', error: { phase } } }]);
-  expect(audio.processingState).toBe('idle');
 });
 
 it('ends at once when another request takes over', async () => {
@@ -89,20 +86,19 @@ it.each([
   ['plays on', true],
   ['is stuck', false],
 ])('judges a medium that is said to be broken by whether it %s', async (_, playsOn) => {
-  const { clock, session, start, audio, failures } = openSession();
+  const { clock, session, start, audio } = openSession();
   start('a');
   await clock.advance(3000);
-  void session.onMediaOpenError('decoder', audio.positionMs);
+  const isBroken = session.onMediaOpenError(undecodable, audio.positionMs);
   if (!playsOn) await audio.pause();
   await clock.advance(2000);
-  expect(failures()).toBe(playsOn ? 0 : 1);
-  expect(audio.processingState).toBe(playsOn ? 'ready' : 'idle');
+  expect(await isBroken).toBe(!playsOn);
 });
 
 it('puts a broken medium above whatever else came of its request', async () => {
   const { clock, session, start } = openSession({ resolveMs: 1700 });
   const results = start('a');
-  void session.onMediaOpenError('decoder', 0);
+  void session.onMediaOpenError(undecodable, 0);
   await clock.advance(2000);
-  expect(results).toMatchObject([{ result: { kind: 'terminalMediaOpenError' } }]);
+  expect(results).toMatchObject([{ result: { kind: 'failed', error: { reason: undecodable } } }]);
 });

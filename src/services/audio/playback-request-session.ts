@@ -3,8 +3,9 @@ import type { Track } from '../../data/models/track';
 import type { Clock } from '../../platform/clock';
 import { type QorAudioService, StreamOpenFailedException } from './audio-service';
 import type { PlaybackSelection, PlaybackStreams } from './audio-stream-manager';
+import type { PlaybackEndReason } from './playback-end-reason';
 import type { PlaybackSessionResult } from './playback-session-result';
-import { PlaybackDeadline, type PlaybackTimeoutBudget, PlaybackTimeoutException } from './playback-timeout';
+import { PlaybackDeadline, type PlaybackTimeoutBudget } from './playback-timeout';
 import type { PreparedPlaybackMedia } from './prepared-playback-media';
 
 const log = new Logger('PlaybackRequestSession');
@@ -17,11 +18,8 @@ export interface PlaybackSessionCommand {
   readonly track: Track;
   /** Keep the resolved stream with the stored track. */
   readonly persist: boolean;
-}
-
-export interface PlaybackRestoreCommand {
-  readonly track: Track;
   readonly positionMs: number;
+  /** Otherwise the track waits at its position. */
   readonly play: boolean;
 }
 
@@ -30,12 +28,8 @@ export interface PlaybackSessionOptions {
   readonly streams: PlaybackStreams;
   readonly clock: Clock;
   readonly budget: PlaybackTimeoutBudget;
-  /** Told of a request before it does anything. */
-  readonly onLoading: () => void;
   /** Takes the back end from whoever else uses it; every request waits for it. */
   readonly beforePlayback: () => Promise<void>;
-  /** Told of a medium that broke down while it played. */
-  readonly onMediaFailed: () => void;
 }
 
 /** The road from a track to a back end that plays it. One request runs at a time: a newer one ends the older. */
@@ -46,8 +40,8 @@ export class PlaybackRequestSession {
   #requestId = 0;
   #isDisposed = false;
   #loading: PlayRequest | null = null;
-  /** What broke down while it played, until it is clear whether the back end gets over it. */
-  #brokenMedium: object | null = null;
+  /** The request whose medium broke down while it played, until it is clear whether the back end gets over it. */
+  #judgedRequestId: number | null = null;
 
   constructor(options: PlaybackSessionOptions) {
     this.#options = options;
@@ -60,65 +54,68 @@ export class PlaybackRequestSession {
     return this.#requestId;
   }
 
-  /** Plays a track from its start. When its stream can't be opened, one alternative is tried. */
-  start({ track, persist }: PlaybackSessionCommand): Promise<PlaybackSessionResult> {
-    return this.#run('Play request', async (request, deadline) => {
-      log.debug(`Selecting playback for: ${track.title}`);
-      const selection = await deadline.within('streamResolution', () =>
-        request.step('playback selection', this.#streams.selectPlayback(track, persist)),
-      );
-      try {
-        await this.#handOff(request, deadline, selection, 'playback handoff');
-        return selection;
-      } catch (error) {
-        // Another stream does not bring back a request that was overtaken, or an output device.
-        if (!request.isCurrent || isOutputDeviceFailure(error)) throw error;
-        const alternative = await this.#playAlternative(request, deadline, selection.media);
-        if (!alternative) throw error;
-        return alternative;
-      }
-    });
-  }
+  async start(command: PlaybackSessionCommand): Promise<PlaybackSessionResult> {
+    this.cancelActive();
+    const requestId = this.#requestId;
+    if (this.#isDisposed) return { kind: 'superseded', requestId };
+    const { beforePlayback, budget, clock } = this.#options;
+    const request = new PlayRequest();
+    this.#loading = request;
 
-  /** Loads a track, goes to its position and, if asked, plays on from there. */
-  restore({ track, positionMs, play }: PlaybackRestoreCommand): Promise<PlaybackSessionResult> {
-    return this.#run('Queue restore request', async (request, deadline) => {
-      log.debug(`Restoring queue track: ${track.title}`);
-      const selection = await deadline.within('streamResolution', () =>
-        request.step('playback selection', this.#streams.selectPlayback(track, true)),
-      );
-      const open = (step: string, operation: () => Promise<unknown>) =>
-        deadline.within('mediaOpen', () => request.step(step, operation()));
-      const { media } = selection;
-      await open('playback handoff', () =>
-        media.type === 'local' ? this.#audio.setFile(media.path) : this.#audio.setUrl(media.url, media.headers),
-      );
-      if (positionMs > 0) await open('seek', () => this.#audio.seekTo(positionMs));
-      if (play) await open('resume', () => this.#audio.play());
-      return selection;
-    });
+    let result: PlaybackSessionResult;
+    try {
+      await request.step('radio stop', beforePlayback());
+      await request.step('player stop', this.#audio.stop());
+      const { media, streamResult } = await this.#play(command, request, new PlaybackDeadline(clock, budget));
+      result = { kind: 'completed', requestId, track: media.track, streamResult };
+    } catch (error) {
+      result = { kind: 'failed', requestId, error };
+    }
+    if (requestId === this.#requestId) await request.judgement;
+    if (requestId !== this.#requestId) {
+      log.debug(`Play request ${requestId} superseded after ${request.latestStep}, aborting`);
+      return { kind: 'superseded', requestId };
+    }
+    this.#loading = null;
+    // A broken medium outranks whatever else came of the request.
+    if (request.abortedBy) result = { kind: 'failed', requestId, error: request.abortedBy };
+    // The next try is not to end at the same address.
+    if (result.kind !== 'completed') this.#streams.invalidateResolvedStream(command.track);
+    return result;
   }
 
   /** Supersedes the request that loads, if any. */
   cancelActive(): void {
     this.#requestId += 1;
-    this.#loading?.overtake();
+    this.#loading?.abort(new Error('The play request was superseded'));
     this.#loading = null;
-    this.#brokenMedium = null;
+  }
+
+  /** The back end lost the connection of the medium that loads. */
+  failLoading(reason: PlaybackEndReason): void {
+    this.#loading?.abort(new StreamOpenFailedException(reason));
   }
 
   /**
-   * The back end could not open or decode its medium. That counts only when it does not play on by itself:
-   * then it is stopped, and the loading request or `onMediaFailed` tells of it.
+   * The back end could not open or decode its medium. That counts only when it does not play on by itself. A
+   * request that loads fails then; for a medium that played already, the answer tells whether it is broken.
    */
-  async onMediaOpenError(message: string, positionMs: number): Promise<void> {
+  async onMediaOpenError(reason: PlaybackEndReason, positionMs: number): Promise<boolean> {
     const request = this.#loading;
     if (request) {
-      request.hasBrokenMedium ??= this.#judgeWhileLoading(request, message, positionMs);
-      await request.hasBrokenMedium;
-    } else if (!this.#brokenMedium) {
-      await this.#judgeWhilePlaying(message, positionMs);
+      request.judgement ??= this.#staysBroken(positionMs).then((isBroken) => {
+        if (isBroken) request.abort(new StreamOpenFailedException(reason));
+      });
+      await request.judgement;
+      return false;
     }
+    const requestId = this.#requestId;
+    if (this.#judgedRequestId === requestId) return false;
+    this.#judgedRequestId = requestId;
+    const isBroken = await this.#staysBroken(positionMs);
+    if (requestId !== this.#requestId) return false;
+    this.#judgedRequestId = null;
+    return isBroken;
   }
 
   /** Every request reports from now on that it was superseded. */
@@ -127,63 +124,60 @@ export class PlaybackRequestSession {
     this.cancelActive();
   }
 
-  async #run(
-    label: string,
-    play: (request: PlayRequest, deadline: PlaybackDeadline) => Promise<PlaybackSelection>,
-  ): Promise<PlaybackSessionResult> {
-    this.cancelActive();
-    const requestId = this.#requestId;
-    if (this.#isDisposed) return { kind: 'superseded', requestId };
-    const request = new PlayRequest();
-    this.#loading = request;
-    this.#options.onLoading();
-
-    let result: PlaybackSessionResult;
+  /** When the stream can't be opened, one alternative is tried. */
+  async #play(
+    command: PlaybackSessionCommand,
+    request: PlayRequest,
+    deadline: PlaybackDeadline,
+  ): Promise<PlaybackSelection> {
+    const { track, persist } = command;
+    log.debug(`Selecting playback for: ${track.title}`);
+    const selection = await deadline.within('streamResolution', () =>
+      request.step('playback selection', this.#streams.selectPlayback(track, persist)),
+    );
     try {
-      await request.step('radio stop', this.#options.beforePlayback());
-      await request.step('player stop', this.#audio.stop());
-      const { media, streamResult } = await play(
-        request,
-        new PlaybackDeadline(this.#options.clock, this.#options.budget),
-      );
-      result = { kind: 'completed', requestId, track: media.track, streamResult };
+      await this.#handOff(selection, command, request, deadline);
+      return selection;
     } catch (error) {
-      result = { kind: 'failed', requestId, error };
+      // Another stream does not bring back a request that has ended, or an output device.
+      if (request.abortedBy || isOutputDeviceFailure(error)) throw error;
+      const alternative = await this.#playAlternative(selection.media, command, request, deadline);
+      if (!alternative) throw error;
+      return alternative;
     }
-    const hasBrokenMedium = request.hasBrokenMedium !== null && (await request.hasBrokenMedium);
-    if (hasBrokenMedium) result = { kind: 'terminalMediaOpenError', requestId };
-    else if (!request.isCurrent) {
-      log.debug(`${label} ${requestId} superseded after ${request.latestStep}, aborting`);
-      return { kind: 'superseded', requestId };
-    }
-    this.#loading = null;
-    // The medium may open late, when the person was already told that it does not play.
-    if (result.kind === 'failed' && result.error instanceof PlaybackTimeoutException) void this.#stopAfterFailure();
-    return result;
   }
 
   async #handOff(
+    { media }: PlaybackSelection,
+    { positionMs, play }: PlaybackSessionCommand,
     request: PlayRequest,
     deadline: PlaybackDeadline,
-    { media }: PlaybackSelection,
-    step: string,
   ): Promise<void> {
     const { title, sourceType } = media.track;
     const kind = media.type === 'local' ? 'downloaded' : 'stream';
     log.debug(`Playing track: ${title}, URL type: ${kind}, source: ${sourceType}`);
-    await deadline.within('mediaOpen', () =>
-      request.step(
-        step,
+    const open = (step: string, operation: () => Promise<unknown>) =>
+      deadline.within('mediaOpen', () => request.step(step, operation()));
+
+    if (play && positionMs === 0) {
+      await open('playback handoff', () =>
         media.type === 'local' ? this.#audio.playFile(media.path) : this.#audio.playUrl(media.url, media.headers),
-      ),
+      );
+      return;
+    }
+    await open('playback handoff', () =>
+      media.type === 'local' ? this.#audio.setFile(media.path) : this.#audio.setUrl(media.url, media.headers),
     );
+    if (positionMs > 0) await open('seek', () => this.#audio.seekTo(positionMs));
+    if (play) await open('resume', () => this.#audio.play());
   }
 
   /** Null when there is no other stream, or when it does not play either. */
   async #playAlternative(
+    failed: PreparedPlaybackMedia,
+    command: PlaybackSessionCommand,
     request: PlayRequest,
     deadline: PlaybackDeadline,
-    failed: PreparedPlaybackMedia,
   ): Promise<PlaybackSelection | null> {
     const { track } = failed;
     const location = failed.type === 'local' ? failed.path : failed.url;
@@ -194,49 +188,19 @@ export class PlaybackRequestSession {
       const selection = await deadline.within('streamResolution', () =>
         request.step('fallback selection', this.#streams.selectFallbackPlayback(track, location)),
       );
-      if (selection) await this.#handOff(request, deadline, selection, 'fallback handoff');
+      if (selection) await this.#handOff(selection, command, request, deadline);
       return selection;
     } catch (error) {
-      if (request.isCurrent) log.error(`Manager-selected fallback playback failed for: ${track.title}`, error);
+      if (!request.abortedBy) log.error(`Manager-selected fallback playback failed for: ${track.title}`, error);
       return null;
     }
   }
 
-  async #judgeWhileLoading(request: PlayRequest, message: string, positionMs: number): Promise<boolean> {
-    if ((await this.#recovers(message, positionMs)) || !request.isCurrent) return false;
-    log.warning(`Media open error did not recover: ${message}`);
-    request.overtake();
-    await this.#stopAfterFailure();
-    return this.#loading === request;
-  }
-
-  async #judgeWhilePlaying(message: string, positionMs: number): Promise<void> {
-    const medium = {};
-    this.#brokenMedium = medium;
-    const hasRecovered = await this.#recovers(message, positionMs);
-    if (this.#brokenMedium !== medium) return;
-    if (!hasRecovered) {
-      log.warning(`Post-handoff media open error did not recover: ${message}`);
-      await this.#stopAfterFailure();
-      if (this.#brokenMedium !== medium) return;
-      this.#options.onMediaFailed();
-    }
-    this.#brokenMedium = null;
-  }
-
-  async #recovers(message: string, positionMs: number): Promise<boolean> {
+  async #staysBroken(positionMs: number): Promise<boolean> {
     await this.#options.clock.delay(RECOVERY_GRACE_MS);
     const hasRecovered = this.#audio.isPlaying && this.#audio.positionMs > positionMs + RECOVERY_PROGRESS_MS;
-    if (hasRecovered) log.debug(`Media open error recovered by backend: ${message}`);
-    return hasRecovered;
-  }
-
-  async #stopAfterFailure(): Promise<void> {
-    try {
-      await this.#audio.stop();
-    } catch (error) {
-      log.error('Failed to stop player after media open error', error);
-    }
+    log.debug(hasRecovered ? 'Media open error recovered by backend' : 'Media open error did not recover');
+    return !hasRecovered;
   }
 }
 
@@ -244,30 +208,30 @@ function isOutputDeviceFailure(error: unknown): boolean {
   return error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed';
 }
 
-/** A request while it loads. It is current until something overtakes it. */
+/** A request while it loads. */
 class PlayRequest {
-  isCurrent = true;
   latestStep = '';
-  /** What comes of an error that the back end reported meanwhile. */
-  hasBrokenMedium: Promise<boolean> | null = null;
+  /** Runs while it is not clear whether the back end gets over an error that it reported. */
+  judgement: Promise<void> | null = null;
+  abortedBy: Error | null = null;
   #signal = () => {};
-  readonly #overtaken = new Promise<void>((resolve) => {
+  readonly #aborted = new Promise<void>((resolve) => {
     this.#signal = resolve;
   });
 
-  overtake(): void {
-    this.isCurrent = false;
+  abort(reason: Error): void {
+    this.abortedBy ??= reason;
     this.#signal();
   }
 
-  /** Every wait of a request goes through here: it fails as soon as the request is overtaken. */
+  /** Every wait of a request goes through here: it fails as soon as the request is aborted. */
   async step<T>(name: string, operation: Promise<T>): Promise<T> {
     this.latestStep = name;
     operation.catch((error) => {
-      if (!this.isCurrent) log.error(`The ${name} failed after its request was superseded`, error);
+      if (this.abortedBy) log.error(`The ${name} failed after its request had ended`, error);
     });
-    await Promise.race([operation, this.#overtaken]);
-    if (!this.isCurrent) throw new Error('The play request was superseded');
+    await Promise.race([operation, this.#aborted]);
+    if (this.abortedBy) throw this.abortedBy;
     return operation;
   }
 }

@@ -13,6 +13,4 @@ export type PlaybackSessionResult =
     }
   | { readonly kind: 'failed'; readonly requestId: number; readonly error: unknown }
   /** A newer request, a cancel or the end of the session took over. */
-  | { readonly kind: 'superseded'; readonly requestId: number }
-  /** The back end could not open the medium and did not recover by itself. */
-  | { readonly kind: 'terminalMediaOpenError'; readonly requestId: number };
+  | { readonly kind: 'superseded'; readonly requestId: number };

@@ -3,6 +3,7 @@ import type { AudioStreamResult } from '../../data/sources/capabilities';
 import type { QorAudioProcessingState, QorAudioService } from './audio-service';
 import type { NowPlayingPublisher } from './now-playing-publisher';
 import { initialPlayerState, type PlayerState } from './player-state';
+import { isSameTrack } from './same-track';
 
 export interface PlayerStatusOptions {
   readonly audio: QorAudioService;
@@ -40,17 +41,20 @@ export class PlayerStatus {
     this.#options.onChange(this.#state);
   }
 
-  /** Another track, or the same one better known. An earlier failure is forgotten. */
-  showTrack(track: Track): void {
-    if (this.#isDisposed) return;
-    this.change({ playingTrack: track, error: null });
-    this.#options.publisher.publishTrack(track);
+  showLoading(track: Track, positionMs: number, loadsToPlay: boolean): void {
+    // Loaded anew, a track is as long as before.
+    const isKnown = this.track !== null && isSameTrack(this.track, track);
+    const durationMs = isKnown ? this.#state.durationMs : null;
+    const position = { positionMs, durationMs, bufferedPositionMs: 0 };
+    this.#showTrack(track, { isLoading: true, loadsToPlay, ...position, ...streamDetails(null) });
+    this.publishPlayback({ playing: false, positionMs, processingState: 'loading' });
   }
 
-  showLoading(): void {
-    const position = { positionMs: 0, bufferedPositionMs: 0, durationMs: null };
-    this.change({ isLoading: true, error: null, ...position, ...streamDetails(null) });
-    this.publishPlayback({ playing: false, positionMs: 0, processingState: 'loading' });
+  /** The back end's position counts unless a seek is still to come. */
+  showLoaded(track: Track, stream: AudioStreamResult | null, pendingPositionMs: number | null): void {
+    const { positionMs, durationMs } = this.#options.audio;
+    const position = { positionMs: pendingPositionMs ?? positionMs, durationMs };
+    this.#showTrack(track, { isLoading: false, ...position, ...streamDetails(stream) });
   }
 
   showNothing(): void {
@@ -74,9 +78,16 @@ export class PlayerStatus {
   dispose(): void {
     this.#isDisposed = true;
   }
+
+  /** An earlier failure is forgotten. */
+  #showTrack(track: Track, changes: Partial<PlayerState>): void {
+    if (this.#isDisposed) return;
+    this.change({ playingTrack: track, error: null, ...changes });
+    this.#options.publisher.publishTrack(track);
+  }
 }
 
-export function streamDetails(stream: AudioStreamResult | null) {
+function streamDetails(stream: AudioStreamResult | null) {
   return {
     currentBitrate: stream?.bitrate ?? null,
     currentContainer: stream?.container ?? null,

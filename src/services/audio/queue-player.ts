@@ -28,8 +28,8 @@ const SKIP_DELAY_MS = 300;
 export interface RestorePlaybackPlan {
   readonly index: number;
   readonly positionMs: number;
-  /** Otherwise the track waits there. */
-  readonly play: boolean;
+  /** Makes the track wait there. */
+  readonly isPaused?: boolean;
   readonly isUnattended?: boolean;
 }
 
@@ -74,7 +74,7 @@ export class QueuePlayer {
   async play(track: Track, options: PlayOptions): Promise<void> {
     if (!options.isUnattended) this.#skips = 0;
     this.#options.recovery.reset();
-    await this.settle(track, options.resumeAtMs ?? 0, await this.#player.start(track, options));
+    await this.settle(track, await this.#player.start(track, options));
   }
 
   async playCurrent(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
@@ -124,21 +124,13 @@ export class QueuePlayer {
     if (requestId !== this.#player.requestId) return true;
     const { currentIndex: index, currentPositionMs } = this.#queue;
     const positionMs = rememberPlaybackPosition ? currentPositionMs - tempPlayRewindSeconds * 1000 : 0;
-    return this.restore({ index, positionMs, play: this.#wasPlaying === true, isUnattended });
+    return this.restore({ index, positionMs, isPaused: !this.#wasPlaying, isUnattended });
   }
 
-  async restore({ index, positionMs, play, isUnattended }: RestorePlaybackPlan): Promise<boolean> {
+  restore({ index, positionMs, ...options }: RestorePlaybackPlan): Promise<boolean> {
     const startMs = Math.max(0, positionMs);
     this.#queue.setCurrentIndex(Math.max(0, Math.min(index, this.#queue.tracks.length - 1)), startMs);
-    const track = this.#queue.currentTrack;
-    if (!track) return false;
-    this.#options.recovery.reset();
-    const options = { mode: this.queueMode, positionMs: startMs, play, isUnattended };
-    const result = await this.#player.restore(track, options);
-    if (play) await this.settle(track, startMs, result);
-    // Nobody wants to hear it yet: the next play loads it anew.
-    else if (result.kind === 'failed') log.error(`Failed to prepare track: ${track.title}`, result.error);
-    return true;
+    return this.playCurrent({ ...options, positionMs: startMs, isReturn: true });
   }
 
   /** Nobody waits for the track that plays, and the queue can go on without it. */
@@ -155,17 +147,19 @@ export class QueuePlayer {
   }
 
   /** Does what has to follow on a request. */
-  async settle(track: Track, resumeAtMs: number, result: PlaybackSessionResult): Promise<void> {
+  async settle(track: Track, result: PlaybackSessionResult): Promise<void> {
     if (result.kind === 'completed') this.#skips = 0;
-    else if (result.kind === 'terminalMediaOpenError') await this.giveUp(track);
-    else if (result.kind === 'failed') await this.#onFailed(track, resumeAtMs, result.error);
+    else if (result.kind === 'failed') await this.#onFailed(track, result.error);
   }
 
-  async #onFailed(track: Track, resumeAtMs: number, error: unknown): Promise<void> {
-    const { recovery, outputDevice } = this.#options;
-    if (PlaybackErrorPresenter.isRetryable(error)) {
+  async #onFailed(track: Track, error: unknown): Promise<void> {
+    const { recovery, outputDevice, status } = this.#options;
+    if (this.#player.playing.isPaused) {
+      // Nobody wants to hear it yet: the next play loads it anew.
+      log.error(`Failed to prepare track: ${track.title}`, error);
+    } else if (PlaybackErrorPresenter.isRetryable(error)) {
       log.warning(`Failed to play track: ${track.title}: ${error}`);
-      recovery.scheduleRetry(track, resumeAtMs);
+      recovery.scheduleRetry(track, status.state.positionMs);
     } else if (error instanceof SourceApiException) {
       await this.#onRefused(track, error);
     } else if (error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed') {

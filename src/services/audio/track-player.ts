@@ -4,11 +4,12 @@ import type { AudioStreamResult } from '../../data/sources/capabilities';
 import type { Clock } from '../../platform/clock';
 import type { QorAudioService } from './audio-service';
 import type { PlaybackStreams } from './audio-stream-manager';
+import type { PlaybackEndReason } from './playback-end-reason';
 import { PlaybackHandoffGate } from './playback-handoff-gate';
-import { PlaybackRequestSession, type PlaybackSessionCommand } from './playback-request-session';
+import { PlaybackRequestSession } from './playback-request-session';
 import type { PlaybackSessionResult } from './playback-session-result';
 import type { PlaybackTimeoutBudget } from './playback-timeout';
-import { type PlayerStatus, streamDetails } from './player-status';
+import type { PlayerStatus } from './player-status';
 import type { QueueManager } from './queue-manager';
 import type { PlayMode } from './queue-state';
 
@@ -21,9 +22,9 @@ export interface Playing {
   readonly isUnattended: boolean;
   /** It was loaded before. */
   hasBegun: boolean;
-  /** Its buffer ran dry once. */
-  hasStarved: boolean;
-  /** The person has paused it. */
+  /** It broke down once and was given a fresh stream. */
+  hasFreshStream: boolean;
+  /** Nobody wants to hear it now. */
   isPaused: boolean;
   /** Where it last ended before its time. */
   endedEarlyAtMs: number | null;
@@ -34,17 +35,13 @@ export interface Playing {
 export interface PlayOptions {
   readonly mode: PlayMode;
   readonly isUnattended?: boolean;
-  /** Where to go on once the track plays; 0 for its start. */
-  readonly resumeAtMs?: number;
+  readonly positionMs?: number;
+  /** Makes the track wait at its position. */
+  readonly isPaused?: boolean;
+  /** The track was left before: going on with it is no new play. */
+  readonly isReturn?: boolean;
   /** The person changed the track and may drag at the progress bar before it has settled. */
   readonly stabilizesSeeks?: boolean;
-}
-
-export interface RestoreOptions {
-  readonly mode: PlayMode;
-  readonly isUnattended?: boolean;
-  readonly positionMs: number;
-  readonly play: boolean;
 }
 
 export interface TrackPlayerOptions {
@@ -61,8 +58,6 @@ export interface TrackPlayerOptions {
   readonly onChange: () => void;
   /** A track is loaded. `isNew` once for every playing, which may need several loads. */
   readonly onLoaded: (track: Track, isNew: boolean) => void;
-  /** The track broke down while it played, and the back end was stopped. */
-  readonly onMediaFailed: (track: Track) => void;
 }
 
 /** Plays one track at a time and shows how that goes. What plays next is for others to say. */
@@ -71,24 +66,13 @@ export class TrackPlayer {
   readonly #session: PlaybackRequestSession;
   readonly #gate: PlaybackHandoffGate;
   #playing: Playing = newPlaying({ mode: 'queue' });
+  /** The back end was silenced and stands at zero, but the track is to go on from where it was. */
+  #isHalted = false;
 
   constructor(options: TrackPlayerOptions) {
     this.#options = options;
-    const { audio, streams, clock, budget, beforePlayback, onMediaFailed } = options;
-    this.#gate = new PlaybackHandoffGate(clock, (positionMs) => this.#performSeek(positionMs));
-    this.#session = new PlaybackRequestSession({
-      audio,
-      streams,
-      clock,
-      budget,
-      beforePlayback,
-      onMediaFailed: () => options.status.track && onMediaFailed(options.status.track),
-      onLoading: () => {
-        this.#gate.startLoading();
-        options.onLoading();
-        options.status.showLoading();
-      },
-    });
+    this.#session = new PlaybackRequestSession(options);
+    this.#gate = new PlaybackHandoffGate(options.clock, (positionMs) => this.#performSeek(positionMs));
   }
 
   get playing(): Playing {
@@ -104,9 +88,9 @@ export class TrackPlayer {
     return this.#session.currentRequestId;
   }
 
-  /** The back end's position means something: it does not load, and no seek is still to come. */
+  /** The back end stands where the track does, and no seek is still to come. */
   get isSettled(): boolean {
-    return !this.isLoading && this.#gate.pendingPositionMs === null;
+    return !this.isLoading && !this.#isHalted && this.#gate.pendingPositionMs === null;
   }
 
   /** What plays is not the queue's current track. */
@@ -124,24 +108,12 @@ export class TrackPlayer {
 
   start(track: Track, options: PlayOptions): Promise<PlaybackSessionResult> {
     this.#playing = newPlaying(options);
-    const { mode, resumeAtMs = 0, stabilizesSeeks = false } = options;
-    return this.#load(track, resumeAtMs, stabilizesSeeks || resumeAtMs > 0, () =>
-      this.#startAt(resumeAtMs, { track: track.copy(), persist: mode !== 'temporary' }),
-    );
+    return this.#load(track, options.positionMs ?? 0, options.stabilizesSeeks ?? false);
   }
 
   /** The same playing again, from where it broke off. */
-  retry(track: Track, resumeAtMs: number): Promise<PlaybackSessionResult> {
-    return this.#load(track, resumeAtMs, resumeAtMs > 0, () =>
-      this.#startAt(resumeAtMs, { track: track.copy(), persist: false }),
-    );
-  }
-
-  /** Goes on with a track that was left; that is no new play. */
-  restore(track: Track, options: RestoreOptions): Promise<PlaybackSessionResult> {
-    const { positionMs, play } = options;
-    this.#playing = { ...newPlaying(options), hasBegun: true, isPaused: !play };
-    return this.#load(track, positionMs, false, () => this.#session.restore({ track: track.copy(), positionMs, play }));
+  retry(track: Track): Promise<PlaybackSessionResult> {
+    return this.#load(track, this.#options.status.state.positionMs, false);
   }
 
   /** The back end went on to this track by itself. */
@@ -162,19 +134,14 @@ export class TrackPlayer {
     await this.halt();
   }
 
-  /**
-   * Silences the back end. It goes back to zero then, but the track is to go on from where it stood.
-   * Answers false when somebody took over meanwhile.
-   */
+  /** Silences the back end. Answers false when somebody took over meanwhile. */
   async halt(): Promise<boolean> {
-    const { audio, queue, status } = this.#options;
+    const { audio, status } = this.#options;
     const { requestId } = this;
-    const { positionMs } = status.state;
-    const { currentPositionMs } = queue;
+    this.#isHalted = true;
     await audio.stop().catch((error) => log.error('Failed to stop the player', error));
     if (requestId !== this.requestId) return false;
-    queue.currentPositionMs = currentPositionMs;
-    status.change({ isPlaying: false, isBuffering: false, positionMs });
+    status.change({ isPlaying: false, isBuffering: false });
     return true;
   }
 
@@ -182,8 +149,14 @@ export class TrackPlayer {
     return this.#gate.seekTo(positionMs);
   }
 
-  onMediaOpenError(message: string): Promise<void> {
-    return this.#session.onMediaOpenError(message, this.#options.status.state.positionMs);
+  /** The back end lost the connection of the track that loads. */
+  failLoading(reason: PlaybackEndReason): void {
+    this.#session.failLoading(reason);
+  }
+
+  /** Answers whether a track that played already is broken for good. */
+  onMediaOpenError(reason: PlaybackEndReason): Promise<boolean> {
+    return this.#session.onMediaOpenError(reason, this.#options.status.state.positionMs);
   }
 
   dispose(): void {
@@ -191,47 +164,41 @@ export class TrackPlayer {
     this.#session.dispose();
   }
 
-  /** The seek is held back like any other of these moments, so that one of the person's replaces it. */
-  #startAt(positionMs: number, command: PlaybackSessionCommand): Promise<PlaybackSessionResult> {
-    const result = this.#session.start(command);
-    if (positionMs > 0 && this.isLoading) void this.#gate.seekTo(positionMs);
-    return result;
-  }
-
-  async #load(
-    track: Track,
-    positionMs: number,
-    stabilizesSeeks: boolean,
-    request: () => Promise<PlaybackSessionResult>,
-  ): Promise<PlaybackSessionResult> {
-    const { status, queue, onChange } = this.#options;
-    status.showTrack(track);
-    const loading = request();
-    // Where it will go on; another try starts from there too.
-    status.change({ positionMs, loadsToPlay: !this.#playing.isPaused });
+  async #load(track: Track, positionMs: number, stabilizesSeeks: boolean): Promise<PlaybackSessionResult> {
+    const { status, queue, onLoading, onChange } = this.#options;
+    const { mode, isPaused } = this.#playing;
+    this.#gate.startLoading();
+    this.#isHalted = false;
+    onLoading();
+    status.showLoading(track, positionMs, !isPaused);
     onChange();
-    const result = await loading;
+    const result = await this.#session.start({
+      track: track.copy(),
+      persist: mode !== 'temporary',
+      positionMs,
+      play: !isPaused,
+    });
     const { requestId } = result;
-    if (requestId !== this.#session.currentRequestId) return { kind: 'superseded', requestId };
+    if (requestId !== this.requestId) return { kind: 'superseded', requestId };
 
     if (result.kind === 'completed') {
       this.#gate.finishLoading({ stabilizesSeeks });
       if (queue.currentTrack?.id === result.track.id) queue.replaceTrack(result.track.copy());
       this.#show(result.track, result.streamResult);
-    } else {
-      this.#gate.abandon('playback loading state reset');
-      status.change({ isLoading: false });
-      status.publishPlayback();
-      onChange();
+      return result;
     }
+    this.#gate.abandon('playback loading state reset');
+    status.change({ isLoading: false });
+    onChange();
+    // It may open late, when the person was already told that it does not play.
+    await this.halt();
+    status.publishPlayback();
     return result;
   }
 
   #show(track: Track, streamResult: AudioStreamResult | null): void {
-    const { audio, status, onChange, onLoaded } = this.#options;
-    status.showTrack(track);
-    status.change({ isLoading: false, ...streamDetails(streamResult) });
-    if (this.isSettled) status.change({ positionMs: audio.positionMs });
+    const { status, onChange, onLoaded } = this.#options;
+    status.showLoaded(track, streamResult, this.#gate.pendingPositionMs);
     onChange();
     const isNew = !this.#playing.hasBegun;
     this.#playing.hasBegun = true;
@@ -240,20 +207,22 @@ export class TrackPlayer {
 
   /** Saved at once, so that a restart finds the place. */
   async #performSeek(positionMs: number): Promise<void> {
-    const { audio, queue } = this.#options;
-    await audio.seekTo(positionMs);
+    const { audio, queue, status } = this.#options;
+    status.change({ positionMs });
     if (this.isInQueue) queue.currentPositionMs = positionMs;
+    // A halted track starts there when it plays again.
+    if (!this.#isHalted) await audio.seekTo(positionMs);
     await queue.savePositionNow();
   }
 }
 
-function newPlaying({ mode, isUnattended = false }: Pick<PlayOptions, 'mode' | 'isUnattended'>): Playing {
+function newPlaying({ mode, isUnattended = false, isPaused = false, isReturn = false }: PlayOptions): Playing {
   return {
     mode,
     isUnattended,
-    hasBegun: false,
-    isPaused: false,
-    hasStarved: false,
+    isPaused,
+    hasBegun: isReturn,
+    hasFreshStream: false,
     endedEarlyAtMs: null,
     hasFailed: false,
   };
