@@ -29,7 +29,7 @@ async function openAudio() {
   const clock = new BrowserClock();
   const context = new AudioContext();
   const recorder = await Recorder.on(context);
-  const player = new HtmlAudioPlayer(media, clock, new Speaker(clock, context, recorder.node));
+  const player = new HtmlAudioPlayer(media, clock, new Speaker(clock, () => ({ context, node: recorder.node })));
   const service = new NativePlayerAudioService(player, new SilentAudioSession(), clock);
   const endReasons: PlaybackEndReason[] = [];
   service.endReasons.listen((reason) => endReasons.push(reason));
