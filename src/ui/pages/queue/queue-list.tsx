@@ -90,6 +90,8 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
       >
         {isInPage && (
           <Virtuoso<Track>
+            // The rows are stops enough for the tab key.
+            tabIndex={-1}
             data={queue}
             fixedItemHeight={ROW_HEIGHT}
             initialTopMostItemIndex={

@@ -49,6 +49,8 @@ function ResultList({ state, actions }: { state: SearchState; actions: ResultAct
   return (
     <Virtuoso
       ref={list}
+      // The rows are stops enough for the tab key.
+      tabIndex={-1}
       scrollerRef={(element) => {
         if (element instanceof HTMLElement) scroller.current = element;
       }}
