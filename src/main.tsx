@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client';
 import { App } from './app';
+import { databaseProvider } from './data/database/database-provider';
 import { followDeviceLocale } from './i18n/texts';
 import { BrowserClock } from './platform/browser/browser-clock';
 import { browserPage } from './platform/browser/browser-page';
@@ -10,8 +11,14 @@ import { preloadedThemeProvider, preloadThemeSettings } from './providers/settin
 import { logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
+import { loadPagesAhead } from './ui/navigation/routes';
 import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
+
+/** A library that opens within this time needs no sign of progress. */
+const BLINK_MS = 200;
+/** Then the first screen stands, and there is time for what may be wanted next. */
+const FIRST_SCREEN_MS = 1000;
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 const clock = new BrowserClock();
@@ -32,11 +39,13 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedThemeProvider, theme)],
     onError: logUncaughtError,
   });
+  await Promise.race([container.read(databaseProvider.future).catch(() => {}), clock.delay(BLINK_MS)]);
   root.render(
     <ContainerScope container={container}>
       <App />
     </ContainerScope>,
   );
+  clock.after(FIRST_SCREEN_MS, () => void loadPagesAhead());
   showAbsence(await connection.lost);
   container.dispose();
 }

@@ -24,7 +24,11 @@ export function AppShell() {
   const top = framed.at(-1)?.path ?? '';
 
   const container = useContainer();
-  const start = useEffectEvent(async () => navigation.begin(await startPath(container)));
+  const start = useEffectEvent(async () => {
+    const path = await startPath(container);
+    await routeFor(path)?.code.load();
+    navigation.begin(path);
+  });
   const isLost = pages.some(({ path }) => !routeFor(path));
   useEffect(() => {
     if (isLost) void start();

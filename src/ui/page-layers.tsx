@@ -1,9 +1,10 @@
 import { Box, Slide } from '@mui/material';
-import { type ReactNode, Suspense, useLayoutEffect } from 'react';
+import { type ReactNode, Suspense, use, useLayoutEffect } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { useTexts } from '../i18n/use-texts';
 import { PageScope } from './navigation/navigation';
+import type { PageCode } from './navigation/page-code';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { ErrorBoundary } from './widgets/error-boundary';
@@ -70,12 +71,17 @@ function PageView({ page }: { page: PageEntry }) {
       <ErrorBoundary fallback={(retry) => <PageFailure onRetry={retry} />}>
         <Suspense fallback={<LoadingPlaceholder />}>
           <Routes location={page.path}>
-            <RouteMatch path={route.path} element={<route.Page />} />
+            <RouteMatch path={route.path} element={<PageContent code={route.code} />} />
           </Routes>
         </Suspense>
       </ErrorBoundary>
     </PageScope>
   );
+}
+
+function PageContent({ code }: { code: PageCode }) {
+  const Page = code.Page ?? use(code.load());
+  return <Page />;
 }
 
 function PageFailure({ onRetry }: { onRetry: () => void }) {

@@ -1,0 +1,35 @@
+import { matchPath } from 'react-router';
+import { PageCode } from './page-code';
+
+/** A view and the paths that lead to it. */
+export interface Route {
+  readonly path: string;
+  readonly code: PageCode;
+  /** Slides up over the whole window instead of filling the frame. */
+  readonly isFullScreen?: boolean;
+}
+
+/** The first match counts. */
+const routes: readonly Route[] = [
+  { path: '/search', code: new PageCode(async () => (await import('../pages/search/search-page')).SearchPage) },
+  { path: '/queue', code: new PageCode(async () => (await import('../pages/queue/queue-page')).QueuePage) },
+  { path: '/library', code: new PageCode(async () => (await import('../pages/library/library-page')).LibraryPage) },
+  {
+    path: '/library/:id',
+    code: new PageCode(async () => (await import('../pages/library/playlist-detail-page')).PlaylistDetailPage),
+  },
+  {
+    path: '/player',
+    code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),
+    isFullScreen: true,
+  },
+];
+
+export function routeFor(path: string): Route | undefined {
+  return routes.find((route) => matchPath(route.path, path));
+}
+
+/** So that no page keeps anybody waiting later. */
+export async function loadPagesAhead(): Promise<void> {
+  await Promise.all(routes.map(({ code }) => code.load()));
+}
