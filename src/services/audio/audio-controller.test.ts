@@ -240,10 +240,12 @@ it('plays when that was asked for last', async () => {
 
 it('applies a seek of the moments before a track plays', async () => {
   const player = await openTestPlayer({ media: () => ({ durationMs: 100_000 }) });
-  await player.controller.addAllToQueue(testTracks('ab'));
+  const track = testTrack('a');
+  track.durationMs = 100_000;
+  await player.controller.addToQueue(track);
   const playing = player.controller.playAt(0);
   void player.controller.seekTo(20_000);
-  const seek = player.controller.seekTo(50_000);
+  const seek = player.controller.seekToProgress(0.5);
   await player.finish(Promise.all([playing, seek]));
   expect(player.state.positionMs).toBe(50_000);
 });

@@ -7,7 +7,7 @@ import { type Unsubscribe, ValueStream } from '../../state/stream';
 import { MixUnavailableException } from './mix-unavailable-exception';
 import { allPlaybackCapabilities } from './playback-capabilities';
 import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
-import { initialPlayerState } from './player-state';
+import { expectedDurationMs, initialPlayerState } from './player-state';
 import { PreferredAudioDevice } from './preferred-audio-device';
 import { QueueCommands, type QueueMutation } from './queue-commands';
 import type { QueueManager } from './queue-manager';
@@ -111,8 +111,8 @@ export class AudioController {
 
   /** 0 is the start and 1 the end. */
   async seekToProgress(fraction: number): Promise<void> {
-    const { durationMs } = this.#parts.status.state;
-    if (durationMs !== null) await this.seekTo(Math.round(durationMs * fraction));
+    const durationMs = expectedDurationMs(this.#parts.status.state);
+    if (durationMs > 0) await this.seekTo(Math.round(durationMs * fraction));
   }
 
   setSpeed(speed: number): Promise<void> {
