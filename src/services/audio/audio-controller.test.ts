@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../host/test-player';
 import { Playlist } from '../../data/models/playlist';
 
@@ -239,13 +239,18 @@ it('plays when that was asked for last', async () => {
 });
 
 it('applies a seek of the moments before a track plays', async () => {
-  const player = await openTestPlayer({ media: () => ({ durationMs: 100_000 }) });
+  let answer = () => {};
+  const isAnswered = new Promise<undefined>((resolve) => {
+    answer = () => resolve(undefined);
+  });
+  const player = await openTestPlayer({ media: () => ({ durationMs: 100_000 }), resolve: () => isAnswered });
   const track = testTrack('a');
   track.durationMs = 100_000;
-  await player.controller.addToQueue(track);
-  const playing = player.controller.playAt(0);
+  const playing = player.controller.playTemporary(track);
+  await vi.waitUntil(() => player.state.playingTrack);
   void player.controller.seekTo(20_000);
   const seek = player.controller.seekToProgress(0.5);
+  answer();
   await player.finish(Promise.all([playing, seek]));
   expect(player.state.positionMs).toBe(50_000);
 });
