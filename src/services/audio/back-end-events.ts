@@ -44,10 +44,7 @@ export class BackEndEvents {
     this.#subscriptions = [
       audio.playerStateStream.listen((state) => this.#onState(state)),
       audio.positionStream.listen((positionMs) => this.#onPosition(positionMs)),
-      // A track keeps its length while the back end has nothing to say.
-      audio.durationStream.listen(
-        (durationMs) => isRadioActive() || durationMs === null || status.change({ durationMs }),
-      ),
+      audio.durationStream.listen((durationMs) => isRadioActive() || status.change({ durationMs })),
       audio.bufferedPositionStream.listen(
         (bufferedPositionMs) => isRadioActive() || status.change({ bufferedPositionMs }),
       ),

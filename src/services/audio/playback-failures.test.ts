@@ -118,7 +118,7 @@ it.each([
   });
   await player.playAll('a');
   await player.until(() => player.state.isRetrying);
-  expect(player.state).toMatchObject({ positionMs: 5000, durationMs: 60_000 });
+  expect(player.state.positionMs).toBe(5000);
   if (seekMs !== null) await player.controller.seekTo(seekMs);
   const heardMs: number[] = [];
   player.audio.positionStream.listen((positionMs) => player.audio.isPlaying && heardMs.push(positionMs));

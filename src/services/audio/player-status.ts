@@ -3,7 +3,6 @@ import type { AudioStreamResult } from '../../data/sources/capabilities';
 import type { QorAudioProcessingState, QorAudioService } from './audio-service';
 import type { NowPlayingPublisher } from './now-playing-publisher';
 import { initialPlayerState, type PlayerState } from './player-state';
-import { isSameTrack } from './same-track';
 
 export interface PlayerStatusOptions {
   readonly audio: QorAudioService;
@@ -42,19 +41,15 @@ export class PlayerStatus {
   }
 
   showLoading(track: Track, positionMs: number, loadsToPlay: boolean): void {
-    // Loaded anew, a track is as long as before.
-    const isKnown = this.track !== null && isSameTrack(this.track, track);
-    const durationMs = isKnown ? this.#state.durationMs : null;
-    const position = { positionMs, durationMs, bufferedPositionMs: 0 };
+    const position = { positionMs, durationMs: null, bufferedPositionMs: 0 };
     this.#showTrack(track, { isLoading: true, loadsToPlay, ...position, ...streamDetails(null) });
     this.publishPlayback({ playing: false, positionMs, processingState: 'loading' });
   }
 
   /** The back end's position counts unless a seek is still to come. */
   showLoaded(track: Track, stream: AudioStreamResult | null, pendingPositionMs: number | null): void {
-    const { positionMs, durationMs } = this.#options.audio;
-    const position = { positionMs: pendingPositionMs ?? positionMs, durationMs };
-    this.#showTrack(track, { isLoading: false, ...position, ...streamDetails(stream) });
+    const positionMs = pendingPositionMs ?? this.#options.audio.positionMs;
+    this.#showTrack(track, { isLoading: false, positionMs, ...streamDetails(stream) });
   }
 
   showNothing(): void {
