@@ -3,6 +3,7 @@ import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Track } from '../src/data/models/track';
 import { measureGap } from './audio-page/measure-gap';
 import { type OpenAudioPage, openAudioPage } from './audio-page/open-audio-page';
 import { tone } from './audio-page/tones';
@@ -19,6 +20,7 @@ const answers: Record<string, RequestListener> = {
   '/broken': (_request, response) => response.writeHead(500).end(),
   '/page': (_request, response) => response.writeHead(200, { 'content-type': 'text/html' }).end('<p>Log in</p>'),
   '/closed': (request) => request.socket.destroy(),
+  '/silent': () => {},
   /** Half of the tone, as if that were all. */
   '/half': async (_request, response) => {
     response.writeHead(200, { 'content-type': 'audio/mp4' }).end((await readFile(streamPath)).subarray(0, 60_000));
@@ -128,6 +130,22 @@ it('notices a stream that ends before its time', async () => {
     return { half: await endOf('/half'), cut: await endOf('/cut') };
   }, base);
   expect(ends).toEqual({ half: ['TransportFailed, reset'], cut: ['TransportFailed, reset'] });
+});
+
+it('comes to its end when the next medium does not arrive', async () => {
+  const ends = await open.page.evaluate(
+    async ([path, url]) => {
+      const { clock, endReasons, service } = window.audio;
+      endReasons.length = 0;
+      await service.playFile(path);
+      void service.setNextMedia({ type: 'remote', url, headers: {}, track: {} as Track });
+      await clock.delay(2000);
+      await service.stop();
+      return endReasons;
+    },
+    [tonePath, `${base}/silent`] as const,
+  );
+  expect(ends).toEqual([{ type: 'EndedNaturally' }]);
 });
 
 it('plays a live room until its end', async () => {

@@ -322,7 +322,8 @@ export class HtmlAudioPlayer implements Player {
 
   #onEnded(deck: Deck): void {
     if (deck !== this.#deck) return;
-    if (this.#next) {
+    // What has not even begun to arrive can't follow: loaded on request, it has a time limit and an alternative.
+    if (this.#next && this.#next.element.readyState > HTMLMediaElement.HAVE_NOTHING) {
       this.#advanceTo(this.#next);
       return;
     }
