@@ -1,10 +1,4 @@
-import {
-  argbFromHex,
-  Hct,
-  hexFromArgb,
-  MaterialDynamicColors,
-  SchemeTonalSpot,
-} from '@material/material-color-utilities';
+import { argbFromHex, Hct, hexFromArgb, TonalPalette } from '@material/material-color-utilities';
 
 /** What a colour is for, independent of light and dark. */
 export interface ColorRoles {
@@ -45,45 +39,60 @@ export type Brightness = 'light' | 'dark';
 
 export const DEFAULT_SEED = '#6750a4';
 
+type PaletteName = 'primary' | 'secondary' | 'tertiary' | 'neutral' | 'neutralVariant' | 'error';
+
+/** The palette of each role, and how bright its colour is from 0 to 100: in the light scheme, in the dark one. */
+const ROLES: Readonly<Record<keyof ColorRoles, readonly [PaletteName, number, number]>> = {
+  primary: ['primary', 40, 80],
+  onPrimary: ['primary', 100, 20],
+  primaryContainer: ['primary', 90, 30],
+  onPrimaryContainer: ['primary', 30, 90],
+  secondary: ['secondary', 40, 80],
+  onSecondary: ['secondary', 100, 20],
+  secondaryContainer: ['secondary', 90, 30],
+  onSecondaryContainer: ['secondary', 30, 90],
+  tertiary: ['tertiary', 40, 80],
+  onTertiary: ['tertiary', 100, 20],
+  tertiaryContainer: ['tertiary', 90, 30],
+  onTertiaryContainer: ['tertiary', 30, 90],
+  error: ['error', 40, 80],
+  onError: ['error', 100, 20],
+  errorContainer: ['error', 90, 30],
+  onErrorContainer: ['error', 30, 90],
+  surface: ['neutral', 98, 6],
+  onSurface: ['neutral', 10, 90],
+  onSurfaceVariant: ['neutralVariant', 30, 80],
+  surfaceContainerLowest: ['neutral', 100, 4],
+  surfaceContainerLow: ['neutral', 96, 10],
+  surfaceContainer: ['neutral', 94, 12],
+  surfaceContainerHigh: ['neutral', 92, 17],
+  surfaceContainerHighest: ['neutral', 90, 22],
+  outline: ['neutralVariant', 50, 60],
+  outlineVariant: ['neutralVariant', 80, 30],
+  inverseSurface: ['neutral', 20, 90],
+  inverseOnSurface: ['neutral', 95, 20],
+  inversePrimary: ['primary', 80, 40],
+  scrim: ['neutral', 0, 0],
+  shadow: ['neutral', 0, 0],
+};
+
 /** Every role from one seed colour. A colour that the person chose appears itself, not a shade of it. */
 export function colorRoles(brightness: Brightness, chosen: string | null): ColorRoles {
-  const seed = Hct.fromInt(argbFromHex(chosen ?? DEFAULT_SEED));
-  const scheme = new SchemeTonalSpot(seed, brightness === 'dark', 0);
-  const colors = new MaterialDynamicColors();
-  const role = (color: { getArgb(from: SchemeTonalSpot): number }) => hexFromArgb(color.getArgb(scheme));
-  const generated: ColorRoles = {
-    primary: role(colors.primary()),
-    onPrimary: role(colors.onPrimary()),
-    primaryContainer: role(colors.primaryContainer()),
-    onPrimaryContainer: role(colors.onPrimaryContainer()),
-    secondary: role(colors.secondary()),
-    onSecondary: role(colors.onSecondary()),
-    secondaryContainer: role(colors.secondaryContainer()),
-    onSecondaryContainer: role(colors.onSecondaryContainer()),
-    tertiary: role(colors.tertiary()),
-    onTertiary: role(colors.onTertiary()),
-    tertiaryContainer: role(colors.tertiaryContainer()),
-    onTertiaryContainer: role(colors.onTertiaryContainer()),
-    error: role(colors.error()),
-    onError: role(colors.onError()),
-    errorContainer: role(colors.errorContainer()),
-    onErrorContainer: role(colors.onErrorContainer()),
-    surface: role(colors.surface()),
-    onSurface: role(colors.onSurface()),
-    onSurfaceVariant: role(colors.onSurfaceVariant()),
-    surfaceContainerLowest: role(colors.surfaceContainerLowest()),
-    surfaceContainerLow: role(colors.surfaceContainerLow()),
-    surfaceContainer: role(colors.surfaceContainer()),
-    surfaceContainerHigh: role(colors.surfaceContainerHigh()),
-    surfaceContainerHighest: role(colors.surfaceContainerHighest()),
-    outline: role(colors.outline()),
-    outlineVariant: role(colors.outlineVariant()),
-    inverseSurface: role(colors.inverseSurface()),
-    inverseOnSurface: role(colors.inverseOnSurface()),
-    inversePrimary: role(colors.inversePrimary()),
-    scrim: role(colors.scrim()),
-    shadow: role(colors.shadow()),
+  const { hue } = Hct.fromInt(argbFromHex(chosen ?? DEFAULT_SEED));
+  const palettes: Readonly<Record<PaletteName, TonalPalette>> = {
+    primary: TonalPalette.fromHueAndChroma(hue, 36),
+    secondary: TonalPalette.fromHueAndChroma(hue, 16),
+    tertiary: TonalPalette.fromHueAndChroma((hue + 60) % 360, 24),
+    neutral: TonalPalette.fromHueAndChroma(hue, 6),
+    neutralVariant: TonalPalette.fromHueAndChroma(hue, 8),
+    error: TonalPalette.fromHueAndChroma(25, 84),
   };
+  const generated = Object.fromEntries(
+    Object.entries(ROLES).map(([role, [palette, light, dark]]) => {
+      const tone = brightness === 'dark' ? dark : light;
+      return [role, hexFromArgb(palettes[palette].tone(tone))];
+    }),
+  ) as unknown as ColorRoles;
   if (!chosen) return generated;
   const primaryContainer = blend(chosen, generated.surface, brightness === 'dark' ? 0.32 : 0.18);
   return {
