@@ -5,7 +5,8 @@ import { languageTags } from './i18n/locale';
 import { useLocale } from './i18n/use-texts';
 import { imageCacheLimitProvider } from './providers/settings/image-cache';
 import { localeProvider } from './providers/settings/locale';
-import { preloadedThemeProvider, themeProvider } from './providers/settings/theme';
+import { preloadedSettingsProvider } from './providers/settings/preloaded';
+import { themeProvider } from './providers/settings/theme';
 import { useWatch } from './state/react';
 import { AppShell } from './ui/app-shell';
 import { StartFailure, StartProgress } from './ui/start-view';
@@ -15,10 +16,10 @@ import { DialogHost } from './ui/widgets/dialog-host';
 /** Waits for the library, then shows the application. */
 export function App() {
   const database = useWatch(databaseProvider);
-  const preloadedTheme = useWatch(preloadedThemeProvider);
+  const preloaded = useWatch(preloadedSettingsProvider);
   if (database.status === 'data') return <OpenApp />;
   return (
-    <AppThemeScope choices={preloadedTheme}>
+    <AppThemeScope choices={preloaded}>
       {database.status === 'error' ? <StartFailure error={database.error} /> : <StartProgress />}
     </AppThemeScope>
   );

@@ -1,13 +1,15 @@
 import { createRoot } from 'react-dom/client';
 import { App } from './app';
 import { databaseProvider } from './data/database/database-provider';
-import { followDeviceLocale } from './i18n/texts';
+import { Settings } from './data/models/settings';
+import { followDeviceLocale, setLocale } from './i18n/texts';
 import { BrowserClock } from './platform/browser/browser-clock';
 import { browserPage } from './platform/browser/browser-page';
 import { connectToHost } from './platform/browser/connect';
 import type { Platform } from './platform/platform';
 import { platformProvider } from './platform-provider';
-import { preloadedThemeProvider, preloadThemeSettings } from './providers/settings/theme';
+import { chosenLocale } from './providers/settings/locale';
+import { preloadedSettingsProvider, preloadSettings } from './providers/settings/preloaded';
 import { logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
@@ -22,6 +24,8 @@ const FIRST_SCREEN_MS = 1000;
 
 const root = createRoot(document.getElementById('root') as HTMLElement);
 const clock = new BrowserClock();
+/** As they were stored at the start, once there is a host that knows them. */
+let settings = new Settings();
 
 logUncaughtErrors();
 await start({ takeOver: false });
@@ -34,9 +38,11 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     return;
   }
   const platform: Platform = { ...connection.host, clock, page: browserPage };
-  const [theme] = await Promise.all([preloadThemeSettings(platform), startLogFile(platform)]);
+  [settings] = await Promise.all([preloadSettings(platform), startLogFile(platform)]);
+  const locale = chosenLocale(settings);
+  if (locale) await setLocale(locale);
   const container = new Container({
-    overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedThemeProvider, theme)],
+    overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedSettingsProvider, settings)],
     onError: logUncaughtError,
   });
   await Promise.race([container.read(databaseProvider.future).catch(() => {}), clock.delay(BLINK_MS)]);
@@ -52,7 +58,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
 
 function showAbsence(reason: Absence): void {
   root.render(
-    <AppThemeScope choices={{ themeMode: 'system', primaryColor: null, fontFamily: null }}>
+    <AppThemeScope choices={settings}>
       <AbsentView reason={reason} onUseHere={() => void start({ takeOver: true })} />
     </AppThemeScope>,
   );
