@@ -1,7 +1,8 @@
 import createCache from '@emotion/cache';
 import { CacheProvider } from '@emotion/react';
-import { CssBaseline, ThemeProvider, useMediaQuery } from '@mui/material';
-import { type ReactNode, useMemo } from 'react';
+import { CssBaseline, type Theme, ThemeProvider, useMediaQuery } from '@mui/material';
+import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { ThemeChoices } from '../../providers/settings/theme';
 import { createAppTheme } from './app-theme';
 
@@ -19,12 +20,28 @@ export function AppThemeScope({ choices, children }: { choices: ThemeChoices; ch
   );
   return (
     <CacheProvider value={styles}>
-      <ThemeProvider theme={theme}>
+      <ThemeProvider theme={useFaded(theme)}>
         <CssBaseline />
         {children}
       </ThemeProvider>
     </CacheProvider>
   );
+}
+
+/** A change of theme shows as one soft change of the whole window. */
+function useFaded(theme: Theme): Theme {
+  const [shown, setShown] = useState(theme);
+  useEffect(() => {
+    if (theme === shown) return;
+    if ('startViewTransition' in document) {
+      const change = document.startViewTransition(() => flushSync(() => setShown(theme)));
+      // A window that can't be seen changes at once.
+      change.ready.catch(() => {});
+    } else {
+      setShown(theme);
+    }
+  }, [theme, shown]);
+  return shown;
 }
 
 function hexOf(argb: number): string {

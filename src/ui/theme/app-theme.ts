@@ -68,7 +68,12 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiCssBaseline: {
         styleOverrides: {
           'html, body, #root': { height: '100%' },
-          body: { overflow: 'hidden', fontStretch: font.stretch, transition: 'background-color 200ms linear' },
+          // For what the browser itself draws, such as scroll bars.
+          ':root': { colorScheme: brightness },
+          body: { overflow: 'hidden', fontStretch: font.stretch },
+          // Changes of theme: the whole window at once.
+          ':active-view-transition *': { transition: 'none !important' },
+          '::view-transition-group(root)': { animationDuration: '200ms', animationTimingFunction: 'linear' },
           ':focus-visible': { outline: `2px solid ${primary}`, outlineOffset: 2 },
           '@media (prefers-reduced-motion: reduce)': {
             '*, *::before, *::after': {
@@ -114,7 +119,6 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
         },
       },
       MuiChip: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
-      MuiBottomNavigationAction: { styleOverrides: { root: { color: roles.onSurfaceVariant } } },
       MuiFilledInput: {
         defaultProps: { disableUnderline: true },
         styleOverrides: {
