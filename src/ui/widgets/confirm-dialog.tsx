@@ -1,7 +1,7 @@
-import { Button, Dialog, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
+import { Button, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
 import { useTexts } from '../../i18n/use-texts';
-import { useBackCloses } from '../navigation/overlays';
 import type { Dialogs, OpenDialog } from './dialog-host';
+import { ModalDialog } from './modal-dialog';
 
 export interface DestructiveStep {
   readonly title: string;
@@ -15,35 +15,20 @@ export async function showConfirmDestructiveDialog(dialogs: Dialogs, step: Destr
   return answer === true;
 }
 
-function ConfirmDestructiveDialog({
-  isOpen,
-  close,
-  onExited,
-  title,
-  content,
-  confirmLabel,
-}: OpenDialog<boolean> & DestructiveStep) {
+function ConfirmDestructiveDialog({ title, content, confirmLabel, ...dialog }: OpenDialog<boolean> & DestructiveStep) {
   const t = useTexts();
-  useBackCloses(isOpen, close);
   return (
-    <Dialog
-      role="alertdialog"
-      open={isOpen}
-      onClose={() => close()}
-      slotProps={{ transition: { onExited } }}
-      maxWidth="xs"
-      fullWidth
-    >
+    <ModalDialog {...dialog} role="alertdialog" maxWidth="xs">
       <DialogTitle>{title}</DialogTitle>
       <DialogContent>
         <DialogContentText sx={{ whiteSpace: 'pre-line' }}>{content}</DialogContentText>
       </DialogContent>
       <DialogActions>
-        <Button onClick={() => close(false)}>{t.general.cancel}</Button>
-        <Button variant="contained" color="error" onClick={() => close(true)}>
+        <Button onClick={() => dialog.close(false)}>{t.general.cancel}</Button>
+        <Button variant="contained" color="error" onClick={() => dialog.close(true)}>
           {confirmLabel}
         </Button>
       </DialogActions>
-    </Dialog>
+    </ModalDialog>
   );
 }

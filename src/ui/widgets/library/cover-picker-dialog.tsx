@@ -8,7 +8,6 @@ import {
   Box,
   Button,
   ButtonBase,
-  Dialog,
   DialogActions,
   DialogContent,
   DialogTitle,
@@ -23,11 +22,11 @@ import { useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useWatch } from '../../../state/react';
-import { useBackCloses } from '../../navigation/overlays';
 import { RADIUS } from '../../theme/layout';
 import type { Dialogs, OpenDialog } from '../dialog-host';
 import { ImagePlaceholder } from '../image-placeholder';
 import { LoadingPlaceholder } from '../loading-placeholder';
+import { ModalDialog } from '../modal-dialog';
 import { Picture } from '../picture';
 import { PlaylistCoverImage } from '../playlist-cover-image';
 import { ToolButton } from '../tool-button';
@@ -48,12 +47,12 @@ interface CoverPickerDialogProps extends OpenDialog<string> {
   readonly currentUrl: string | null;
 }
 
-function CoverPickerDialog({ isOpen, close, onExited, playlistId, currentUrl }: CoverPickerDialogProps) {
+function CoverPickerDialog({ playlistId, currentUrl, ...dialog }: CoverPickerDialogProps) {
+  const { close } = dialog;
   const t = useTexts();
   const [tab, setTab] = useState<'tracks' | 'address'>('tracks');
-  useBackCloses(isOpen, close);
   return (
-    <Dialog open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }} maxWidth="sm" fullWidth>
+    <ModalDialog {...dialog} maxWidth="sm">
       <DialogTitle sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', pr: 2 }}>
         {t.library.coverPicker.title}
         <ToolButton label={t.general.close} Icon={CloseIcon} onClick={() => close()} />
@@ -74,7 +73,7 @@ function CoverPickerDialog({ isOpen, close, onExited, playlistId, currentUrl }: 
           {t.library.coverPicker.useDefault}
         </Button>
       </DialogActions>
-    </Dialog>
+    </ModalDialog>
   );
 }
 

@@ -1,8 +1,8 @@
-import { Button, Dialog, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
+import { Button, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
-import { useBackCloses } from '../../navigation/overlays';
 import { RADIUS } from '../../theme/layout';
 import type { OpenDialog } from '../dialog-host';
+import { ModalDialog } from '../modal-dialog';
 
 export interface DownloadsLeftBehindDialogProps extends OpenDialog<unknown> {
   readonly oldPath: string;
@@ -10,19 +10,12 @@ export interface DownloadsLeftBehindDialogProps extends OpenDialog<unknown> {
 }
 
 /** After a playlist was renamed: says where its downloads are and how to have them again. */
-export function DownloadsLeftBehindDialog({
-  isOpen,
-  close,
-  onExited,
-  oldPath,
-  newPath,
-}: DownloadsLeftBehindDialogProps) {
+export function DownloadsLeftBehindDialog({ oldPath, newPath, ...dialog }: DownloadsLeftBehindDialogProps) {
   const t = useTexts();
   const { downloadFileNotice, playlistRenamedNotice, manualMoveHint, oldNewPath, syncAfterMove, gotIt } =
     t.library.createPlaylist;
-  useBackCloses(isOpen, close);
   return (
-    <Dialog open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }} maxWidth="sm" fullWidth>
+    <ModalDialog {...dialog} maxWidth="sm">
       <DialogTitle>{downloadFileNotice}</DialogTitle>
       <DialogContent sx={{ '& > *': { mb: 2, whiteSpace: 'pre-line' } }}>
         <DialogContentText>{playlistRenamedNotice}</DialogContentText>
@@ -43,10 +36,10 @@ export function DownloadsLeftBehindDialog({
         <DialogContentText>{syncAfterMove}</DialogContentText>
       </DialogContent>
       <DialogActions>
-        <Button variant="contained" onClick={() => close()}>
+        <Button variant="contained" onClick={() => dialog.close()}>
           {gotIt}
         </Button>
       </DialogActions>
-    </Dialog>
+    </ModalDialog>
   );
 }

@@ -1,4 +1,4 @@
-import { Button, Dialog, DialogActions, DialogContent, DialogTitle, TextField } from '@mui/material';
+import { Button, DialogActions, DialogContent, DialogTitle, TextField } from '@mui/material';
 import { type FormEvent, type ReactNode, useState } from 'react';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Playlist } from '../../../data/models/playlist';
@@ -6,8 +6,8 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import type { PlaylistChanges } from '../../../services/library/playlist-service';
 import { useContainer } from '../../../state/react';
-import { useBackCloses } from '../../navigation/overlays';
 import { type Dialogs, type OpenDialog, useDialogs } from '../dialog-host';
+import { ModalDialog } from '../modal-dialog';
 import { DownloadsLeftBehindDialog } from './downloads-left-behind-dialog';
 import { PlaylistCoverField } from './playlist-cover-field';
 import { PlaylistRefreshFields } from './playlist-refresh-fields';
@@ -104,9 +104,6 @@ function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, b
   const [isNameMissing, setIsNameMissing] = useState(false);
   const [isSubmitting, setIsSubmitting] = useState(false);
   const { nameLabel, nameHint, nameRequired, descLabel, descHint, operationFailed } = t.library.createPlaylist;
-  const { isOpen, onExited } = dialog;
-  const close = () => dialog.close();
-  useBackCloses(isOpen, close);
 
   const submit = async (event: FormEvent) => {
     event.preventDefault();
@@ -124,7 +121,7 @@ function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, b
   };
 
   return (
-    <Dialog open={isOpen} onClose={close} slotProps={{ transition: { onExited } }} maxWidth="xs" fullWidth>
+    <ModalDialog {...dialog} maxWidth="xs">
       <form onSubmit={submit} noValidate style={{ display: 'contents' }}>
         <DialogTitle>{title}</DialogTitle>
         <DialogContent sx={{ display: 'flex', flexDirection: 'column', gap: 2 }}>
@@ -149,7 +146,7 @@ function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, b
           {below}
         </DialogContent>
         <DialogActions>
-          <Button onClick={close} disabled={isSubmitting}>
+          <Button onClick={() => dialog.close()} disabled={isSubmitting}>
             {t.general.cancel}
           </Button>
           <Button type="submit" variant="contained" loading={isSubmitting}>
@@ -157,6 +154,6 @@ function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, b
           </Button>
         </DialogActions>
       </form>
-    </Dialog>
+    </ModalDialog>
   );
 }
