@@ -4,5 +4,13 @@ import { defineConfig } from 'vite';
 /** The page. */
 export default defineConfig({
   plugins: [react()],
-  build: { outDir: 'dist/page', emptyOutDir: true, target: 'chrome111' },
+  build: {
+    outDir: 'dist/page',
+    emptyOutDir: true,
+    target: 'chrome111',
+    rolldownOptions: {
+      // It doesn't say itself that what nobody uses of it can be left out.
+      treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },
+    },
+  },
 });
