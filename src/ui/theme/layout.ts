@@ -11,6 +11,11 @@ export type WindowClass = keyof typeof WINDOW_CLASS_MIN_WIDTH;
 
 export const RADIUS = { xs: '2px', sm: '4px', md: '8px', lg: '12px', xl: '16px', pill: '28px' } as const;
 
+/** Styles for a text that ends in dots where it would need more lines. */
+export function atMostLines(lines: number) {
+  return { overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: lines } as const;
+}
+
 const NARROWEST_DETAIL_PANEL = 320;
 const DEFAULT_DETAIL_PANEL = 412;
 

@@ -2,7 +2,7 @@ import type { SvgIconComponent } from '@mui/icons-material';
 import { Box, Typography } from '@mui/material';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useIsOpenedAbove } from '../navigation/navigation';
-import { RADIUS } from '../theme/layout';
+import { atMostLines, RADIUS } from '../theme/layout';
 import { BackButton } from './page-header';
 
 export interface HeroBadge {
@@ -23,7 +23,8 @@ export interface CollapsingHeroProps {
   readonly actions?: ReactNode;
 }
 
-const HEIGHT = 280;
+/** Low windows keep room for what stands below. */
+const HEIGHT = 'clamp(200px, 40vh, 280px)';
 const BAR_HEIGHT = 56;
 const FADE_STEPS = Array.from({ length: 41 }, (_, step) => step / 40);
 
@@ -36,7 +37,7 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
   const introduction = useRef<HTMLDivElement>(null);
   const [isCollapsed, setIsCollapsed] = useState(false);
 
-  // What slides below the bar fades, and then its title stands in the bar.
+  // What slides below the bar fades; when nothing is left of it the title stands in the bar.
   useEffect(() => {
     const { current } = introduction;
     if (!current) return;
@@ -89,7 +90,15 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
         <Box sx={{ position: 'absolute', inset: 0, opacity: 0.46 }}>{background}</Box>
         <Box
           ref={introduction}
-          sx={{ position: 'absolute', inset: 'auto 16px 24px', display: 'flex', alignItems: 'flex-end', gap: 2 }}
+          sx={{
+            position: 'absolute',
+            inset: 'auto 0 0',
+            px: 2,
+            pb: 3,
+            display: 'flex',
+            alignItems: 'flex-end',
+            gap: 2,
+          }}
         >
           <Box
             sx={{ width: 120, height: 120, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md, boxShadow: 8 }}
@@ -97,17 +106,7 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
             {cover}
           </Box>
           <Box sx={{ minWidth: 0 }}>
-            <Typography
-              variant="h5"
-              component="h1"
-              sx={{
-                overflow: 'hidden',
-                display: '-webkit-box',
-                WebkitBoxOrient: 'vertical',
-                WebkitLineClamp: 2,
-                overflowWrap: 'anywhere',
-              }}
-            >
+            <Typography variant="h5" component="h1" sx={{ overflowWrap: 'anywhere', ...atMostLines(2) }}>
               {title}
             </Typography>
             {details}

@@ -1,6 +1,7 @@
 import { Box, Button, Typography } from '@mui/material';
 import { useLayoutEffect, useRef, useState } from 'react';
 import { useTexts } from '../../i18n/use-texts';
+import { atMostLines } from '../theme/layout';
 import { SectionHeader, type SectionHeaderProps } from './section-header';
 
 export interface ExpandableTextSectionProps extends SectionHeaderProps {
@@ -39,10 +40,7 @@ function Section({ icon, title, text, collapsedLines = 6 }: ExpandableTextSectio
           lineHeight: 1.6,
           whiteSpace: 'pre-line',
           overflowWrap: 'anywhere',
-          overflow: 'hidden',
-          display: '-webkit-box',
-          WebkitBoxOrient: 'vertical',
-          WebkitLineClamp: isExpanded ? 'none' : collapsedLines,
+          ...(!isExpanded && atMostLines(collapsedLines)),
         }}
       >
         {text}

@@ -16,6 +16,7 @@ import type { PlaylistCoverData } from '../../../services/library/playlist-servi
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
+import { atMostLines } from '../../theme/layout';
 import { CollapsingHero, type HeroBadge } from '../../widgets/collapsing-hero';
 import { ImagePlaceholder } from '../../widgets/image-placeholder';
 import { BlurredCoverBackdrop } from '../../widgets/player/blurred-cover-backdrop';
@@ -69,10 +70,7 @@ function PlaylistFacts({ playlist }: { playlist: Playlist }) {
   return (
     <Box sx={{ mt: 0.5, display: 'grid', gap: 0.25, '& > *': { opacity: 0.8 } }}>
       {description && (
-        <Typography
-          variant="body2"
-          sx={{ overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: 2 }}
-        >
+        <Typography variant="body2" sx={atMostLines(2)}>
           {description}
         </Typography>
       )}

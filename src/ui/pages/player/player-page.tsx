@@ -4,7 +4,7 @@ import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
-import { WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
+import { atMostLines, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
 import { CoverArtContainer } from '../../widgets/player/cover-art-container';
 import { PlayerPlayPauseButton } from '../../widgets/player/play-pause-button';
@@ -92,10 +92,7 @@ function TrackInfo() {
           px: 1,
           fontWeight: 700,
           textWrap: 'balance',
-          overflow: 'hidden',
-          display: '-webkit-box',
-          WebkitBoxOrient: 'vertical',
-          WebkitLineClamp: 2,
+          ...atMostLines(2),
         }}
       >
         {track ? track.title : t.player.noTrackPlaying}
