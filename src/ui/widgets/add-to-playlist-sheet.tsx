@@ -21,7 +21,7 @@ import { RADIUS } from '../theme/layout';
 import { BottomSheet } from './bottom-sheet';
 import { type Dialogs, type OpenDialog, useDialogs } from './dialog-host';
 import { ErrorBar, ErrorDisplay } from './error-display';
-import { showCreatePlaylistDialog } from './library/playlist-dialog';
+import { showCreatePlaylistDialog } from './library/show-playlist-dialog';
 import { LoadingPlaceholder } from './loading-placeholder';
 import { PlaylistCoverImage } from './playlist-cover-image';
 import { moveRowFocus, rowFocus } from './row-focus';
@@ -138,7 +138,7 @@ function TracksSummary({ tracks }: { tracks: readonly Track[] }) {
   const isSingle = tracks.length === 1;
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 2, py: 1.5 }}>
-      <TrackThumbnail track={first} />
+      <TrackThumbnail track={first} size={40} borderRadius={RADIUS.md} />
       <Box sx={{ minWidth: 0 }}>
         <Typography noWrap sx={{ fontWeight: 500 }}>
           {isSingle ? first.title : t.library.trackCountSongs({ n: tracks.length })}

@@ -11,7 +11,7 @@ import { useContainer, useWatch } from '../../../state/react';
 import { useWindowClass } from '../../theme/use-window-width';
 import { useDialogs } from '../../widgets/dialog-host';
 import { ErrorDisplay } from '../../widgets/error-display';
-import { showCreatePlaylistDialog } from '../../widgets/library/playlist-dialog';
+import { showCreatePlaylistDialog } from '../../widgets/library/show-playlist-dialog';
 import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
 import { PageHeader } from '../../widgets/page-header';
 import { ToolButton } from '../../widgets/tool-button';
@@ -81,7 +81,7 @@ function CreateButton({ onClick }: { onClick: () => void }) {
   const { newPlaylist } = t.library.main;
   if (useWindowClass() === 'compact') return <ToolButton label={newPlaylist} Icon={AddIcon} onClick={onClick} />;
   return (
-    <Button startIcon={<AddIcon />} onClick={onClick} sx={{ ml: 1, px: 2, ...TONAL }}>
+    <Button startIcon={<AddIcon />} onClick={onClick} sx={{ mx: 1, px: 2, ...TONAL }}>
       {newPlaylist}
     </Button>
   );

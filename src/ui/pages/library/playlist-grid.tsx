@@ -18,7 +18,7 @@ import { useNavigation } from '../../navigation/navigation';
 import { ContextMenuRegion } from '../../widgets/action-menu';
 import { showConfirmDestructiveDialog } from '../../widgets/confirm-dialog';
 import { useDialogs } from '../../widgets/dialog-host';
-import { showEditPlaylistDialog } from '../../widgets/library/playlist-dialog';
+import { showEditPlaylistDialog } from '../../widgets/library/show-playlist-dialog';
 import { PlaylistCard } from '../../widgets/playlist-card';
 import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
 

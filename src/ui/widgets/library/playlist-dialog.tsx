@@ -6,22 +6,13 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import type { PlaylistChanges } from '../../../services/library/playlist-service';
 import { useContainer } from '../../../state/react';
-import { type Dialogs, type OpenDialog, useDialogs } from '../dialog-host';
+import { type OpenDialog, useDialogs } from '../dialog-host';
 import { ModalDialog } from '../modal-dialog';
 import { DownloadsLeftBehindDialog } from './downloads-left-behind-dialog';
 import { PlaylistCoverField } from './playlist-cover-field';
 import { PlaylistRefreshFields } from './playlist-refresh-fields';
 
-/** Answers the new playlist; undefined when the person thought better of it. */
-export function showCreatePlaylistDialog(dialogs: Dialogs): Promise<Playlist | undefined> {
-  return dialogs.open<Playlist>((dialog) => <CreatePlaylistDialog {...dialog} />);
-}
-
-export async function showEditPlaylistDialog(dialogs: Dialogs, playlist: Playlist): Promise<void> {
-  await dialogs.open((dialog) => <EditPlaylistDialog {...dialog} playlist={playlist} />);
-}
-
-function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
+export function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
   const t = useTexts();
   const container = useContainer();
   const create = async ({ name, description }: PlaylistTexts) => {
@@ -40,7 +31,7 @@ function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
   );
 }
 
-function EditPlaylistDialog({ playlist, ...dialog }: OpenDialog<unknown> & { playlist: Playlist }) {
+export function EditPlaylistDialog({ playlist, ...dialog }: OpenDialog<unknown> & { playlist: Playlist }) {
   const t = useTexts();
   const container = useContainer();
   const dialogs = useDialogs();
