@@ -16,7 +16,9 @@ import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
 import { PageHeader } from '../../widgets/page-header';
 import { ToolButton } from '../../widgets/tool-button';
 import { PlaylistGrid } from './playlist-grid';
-import { SortablePlaylistGrid } from './sortable-playlist-grid';
+
+/** What sorting needs is loaded for it. */
+type SortMode = typeof import('./sortable-playlist-grid');
 
 const TONAL = {
   bgcolor: 'secondaryContainer',
@@ -29,9 +31,10 @@ export function LibraryPage() {
   const t = useTexts();
   const create = useCreatePlaylist();
   const canSort = useWatch(playlistListProvider, ({ playlists }) => playlists.length > 1);
-  const [wantsToSort, setWantsToSort] = useState(false);
+  const [sortMode, setSortMode] = useState<SortMode | null>(null);
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
-  const isSorting = wantsToSort && canSort;
+  const isSorting = sortMode !== null && canSort;
+  const toggleSorting = async () => setSortMode(isSorting ? null : await import('./sortable-playlist-grid'));
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <PageHeader
@@ -43,7 +46,7 @@ export function LibraryPage() {
                 label={isSorting ? t.library.main.finishSort : t.library.main.sortPlaylists}
                 Icon={isSorting ? DoneIcon : SwapVertIcon}
                 isOn={isSorting}
-                onClick={() => setWantsToSort(!isSorting)}
+                onClick={() => void toggleSorting()}
               />
             )}
             {!isSorting && <CreateButton onClick={create} />}
@@ -51,13 +54,13 @@ export function LibraryPage() {
         }
       />
       <Box ref={setScroller} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
-        {scroller && <LibraryContent scroller={scroller} isSorting={isSorting} />}
+        {scroller && <LibraryContent scroller={scroller} sortMode={isSorting ? sortMode : null} />}
       </Box>
     </Box>
   );
 }
 
-function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSorting: boolean }) {
+function LibraryContent({ scroller, sortMode }: { scroller: HTMLElement; sortMode: SortMode | null }) {
   const container = useContainer();
   const { playlists, isLoading, error } = useWatch(playlistListProvider);
   if (isLoading) {
@@ -67,8 +70,8 @@ function LibraryContent({ scroller, isSorting }: { scroller: HTMLElement; isSort
   if (playlists.length === 0) return <EmptyLibrary />;
   return (
     <Box sx={{ py: 2 }}>
-      {isSorting ? (
-        <SortablePlaylistGrid playlists={playlists} />
+      {sortMode ? (
+        <sortMode.SortablePlaylistGrid playlists={playlists} />
       ) : (
         <PlaylistGrid playlists={playlists} scroller={scroller} />
       )}
