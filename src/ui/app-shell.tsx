@@ -43,13 +43,13 @@ export function AppShell() {
       <NetworkStatusBanner />
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
         <ResponsiveScaffold
-          selected={destinationOf(top)}
+          selected={isLost ? undefined : destinationOf(top)}
           onSelect={select}
           player={<MiniPlayer />}
           isCovered={isCovered}
         >
           <PageLayers pages={framed} isCovered={isCovered} />
-          <ToastHost />
+          <ToastHost edge={isCovered ? 'window' : 'box'} />
         </ResponsiveScaffold>
         <FullScreenLayers pages={covering} />
       </Box>

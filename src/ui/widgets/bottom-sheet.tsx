@@ -52,8 +52,8 @@ export function BottomSheet({ isOpen, close, onExited, title, Icon, mode = 'fitC
             sx={{ width: 40, height: 4, mx: 'auto', mt: 1.5, mb: 1, borderRadius: '2px', bgcolor: 'outlineVariant' }}
           />
           {title && (
-            <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 2.5, pr: 1, pb: 0.5 }}>
-              {Icon && <Icon color="primary" sx={{ fontSize: 20 }} />}
+            <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, pl: 2, pr: 1, pb: 0.5 }}>
+              {Icon && <Icon color="primary" sx={{ width: 40, height: 24 }} />}
               <Typography variant="subtitle1" component="h2" noWrap sx={{ flex: 1, fontWeight: 600 }}>
                 {title}
               </Typography>

@@ -18,8 +18,13 @@ interface Shown {
   readonly toast: ToastMessage;
 }
 
-/** Shows the toasts of the whole application, at the lower edge of the box that it stands in. */
-export function ToastHost() {
+export interface ToastHostProps {
+  /** Where the toasts come up: at the lower edge of the box around the host, or of the window. */
+  readonly edge: 'box' | 'window';
+}
+
+/** Shows the toasts of the whole application. */
+export function ToastHost({ edge }: ToastHostProps) {
   const service = useWatch(toastServiceProvider);
   const [shown, setShown] = useState<Shown | null>(null);
 
@@ -30,11 +35,11 @@ export function ToastHost() {
 
   return (
     // The region stays, so that screen readers notice what comes into it.
-    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} />}</Box>
+    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} edge={edge} />}</Box>
   );
 }
 
-function Toast({ toast: { message, type, action, ...toast } }: { toast: ToastMessage }) {
+function Toast({ toast: { message, type, action, ...toast }, edge }: ToastHostProps & { toast: ToastMessage }) {
   const t = useTexts();
   const [isOpen, setIsOpen] = useState(true);
   const { background, text, durationMs } = looks[type];
@@ -47,7 +52,7 @@ function Toast({ toast: { message, type, action, ...toast } }: { toast: ToastMes
         if (reason !== 'clickaway') close();
       }}
       anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
-      sx={{ position: 'absolute' }}
+      sx={{ position: edge === 'box' ? 'absolute' : 'fixed' }}
     >
       <Alert
         role="none"
