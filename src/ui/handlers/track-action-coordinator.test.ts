@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { ToastService } from '../../core/toasts/toast-service';
 import { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
-import { TrackActionCoordinator } from './track-action-coordinator';
+import { partTexts, TrackActionCoordinator } from './track-action-coordinator';
 import type { MultiTrackAction } from './track-actions';
 
 const tracks = (names: string) =>
@@ -44,11 +44,7 @@ it.each<[MultiTrackAction, tracks: string, refused: string, calls: string[], mes
 
 it('names parts of a video as such, and is silent once the page has gone', async () => {
   const page = openPage();
-  const { addedPartsToNext, addedPartsToQueue } = t.searchPage.toast;
-  await page.actions.handleMulti('add_to_queue', tracks('ab'), {
-    addedToNext: addedPartsToNext,
-    addedToQueue: addedPartsToQueue,
-  });
+  await page.actions.handleMulti('add_to_queue', tracks('ab'), partTexts(t));
   expect(page.messages).toEqual(['Added 2 parts to queue']);
 
   const closed = openPage({ isShown: false });

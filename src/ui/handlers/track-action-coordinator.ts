@@ -1,6 +1,7 @@
 import type { ToastService } from '../../core/toasts/toast-service';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
+import type { Texts } from '../../i18n/zh-cn';
 import type { MultiTrackAction, TrackAction } from './track-actions';
 
 /** What track actions ask of the audio controller. It tells of refusals and failures itself. */
@@ -15,6 +16,11 @@ export interface TrackActionPlayer {
 export interface QueuedTexts {
   readonly addedToNext: (values: { count: number }) => string;
   readonly addedToQueue: (values: { count: number }) => string;
+}
+
+/** For the parts of one video. */
+export function partTexts({ searchPage: { toast } }: Texts): QueuedTexts {
+  return { addedToNext: toast.addedPartsToNext, addedToQueue: toast.addedPartsToQueue };
 }
 
 export interface TrackActionTools {

@@ -8,7 +8,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { contentEquals } from '../../../state/content-equals';
-import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
@@ -61,7 +61,7 @@ export const PlaylistGroupRow = memo(function PlaylistGroupRow({
             {hasMultipleParts && <PartCount count={partCount} />}
           </>
         }
-        subtitle={firstTrack.artist ?? t.general.unknownArtist}
+        subtitle={firstTrack.artist ?? (hasMultipleParts ? t.library.unknownUploader : t.general.unknownArtist)}
         facts={<SourceBadge sourceType={firstTrack.sourceType} />}
         durationMs={hasMultipleParts ? null : firstTrack.durationMs}
         actions={
@@ -150,7 +150,7 @@ function useRowMenu(
     onSelect(action) {
       const [first] = tracks;
       if (action === 'remove') void removeTracks?.(tracks, n > 1 ? removedPartsFromPlaylist({ n }) : trackRemoved);
-      else if (action !== 'play_first') void actions.handleMulti(action, tracks);
+      else if (action !== 'play_first') void actions.handleMulti(action, tracks, n > 1 ? partTexts(t) : undefined);
       else if (first) void actions.handleSingle('play', first);
     },
   };

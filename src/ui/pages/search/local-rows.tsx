@@ -3,7 +3,7 @@ import { memo } from 'react';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchSelectionProvider } from '../../../providers/ui/selection';
-import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
+import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
@@ -32,9 +32,8 @@ export const LocalGroupRow = memo(function LocalGroupRow({
   const menu = {
     actions: () => trackMenu(t),
     onSelect(action: TrackAction) {
-      const { addedPartsToNext, addedPartsToQueue } = t.searchPage.toast;
       if (action === 'play') play();
-      else void actions.handleMulti(action, tracks, { addedToNext: addedPartsToNext, addedToQueue: addedPartsToQueue });
+      else void actions.handleMulti(action, tracks, partTexts(t));
     },
   };
   return (
