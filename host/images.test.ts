@@ -24,7 +24,7 @@ beforeEach(async () => {
   service = createServer((request, response) => {
     const name = (request.url ?? '').slice(1);
     asked.push(name);
-    if (!isOnline) return response.destroy();
+    if (!isOnline || name === 'cut-off') return response.destroy();
     if (request.headers.referer !== headers.referer || name.startsWith('missing')) {
       return response.writeHead(404).end(picture('grey'));
     }
@@ -58,12 +58,13 @@ const load = async (address: string) => Buffer.from(await (await fetch(address))
 const cacheFolder = () => `${folder}/temporary/qor_network_image_cache`;
 
 it('takes the first address that gives a picture, and keeps it for days without a network', async () => {
-  const address = await addressOf('missing', 'apology', 'small');
+  const names = ['cut-off', 'missing', 'apology', 'small'];
+  const address = await addressOf(...names);
   expect(await load(address)).toEqual(picture('small'));
   isOnline = false;
   expect(await load(address)).toEqual(picture('small'));
-  expect(await addressOf('missing', 'apology', 'small')).toBe(address);
-  expect(asked).toEqual(['missing', 'apology', 'small']);
+  expect(await addressOf(...names)).toBe(address);
+  expect(asked).toEqual(names);
   expect((await fetch(await addressOf('other'))).status).toBe(502);
   isOnline = true;
   expect((await fetch(await addressOf('missing'))).status).toBe(404);

@@ -90,12 +90,18 @@ export class ImageRelay {
     try {
       // Scrolled past meanwhile.
       if (picture.waiting === 0 && !isRefresh) throw new Error('Nobody waits for this picture');
+      let failure: unknown = null;
       for (const url of picture.urls) {
-        const bytes = await this.#ask(url, picture.headers);
+        const bytes = await this.#ask(url, picture.headers).catch((error) => {
+          // Another size may still come through.
+          failure = error;
+          return null;
+        });
         if (!bytes || !imageTypeOf(bytes)) continue;
         await this.#files.write(picture.file, bytes).catch((error) => console.error('A picture is not kept', error));
         return bytes;
       }
+      if (failure) throw failure;
       return null;
     } finally {
       this.#turns.end();
