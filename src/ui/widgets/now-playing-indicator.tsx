@@ -1,8 +1,11 @@
 import { Box } from '@mui/material';
 import type { ReactNode } from 'react';
+import { audioControllerProvider } from '../../providers/audio/audio-controller';
+import { useWatch } from '../../state/react';
 
-/** Three swinging bars in the colour of the text around them. */
+/** Three bars in the colour of the text around them, which swing while the music does not rest. */
 export function NowPlayingIndicator({ size }: { size: number }) {
+  const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying);
   return (
     <Box
       aria-hidden
@@ -25,6 +28,7 @@ export function NowPlayingIndicator({ size }: { size: number }) {
             borderRadius: '2px',
             bgcolor: 'currentColor',
             animation: `swing 800ms ${bar * 320 - 1600}ms ease-in-out infinite alternate`,
+            animationPlayState: isPlaying ? 'running' : 'paused',
           }}
         />
       ))}

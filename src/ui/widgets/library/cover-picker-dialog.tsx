@@ -150,7 +150,15 @@ function AddressForm({ onChoose }: { onChoose: (url: string) => void }) {
   const url = text.trim();
   const { imageUrl, urlPreviewHint, useThisCover } = t.library.coverPicker;
   return (
-    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column', gap: 2 }}>
+    <Box
+      component="form"
+      noValidate
+      onSubmit={(event) => {
+        event.preventDefault();
+        onChoose(url);
+      }}
+      sx={{ height: 1, display: 'flex', flexDirection: 'column', gap: 2 }}
+    >
       <TextField
         type="url"
         label={imageUrl}
@@ -183,7 +191,7 @@ function AddressForm({ onChoose }: { onChoose: (url: string) => void }) {
           />
         )}
       </Box>
-      <Button variant="contained" disabled={url === ''} onClick={() => onChoose(url)}>
+      <Button type="submit" variant="contained" disabled={url === ''}>
         {useThisCover}
       </Button>
     </Box>
