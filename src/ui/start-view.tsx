@@ -1,4 +1,6 @@
 import ErrorOutlinedIcon from '@mui/icons-material/ErrorOutlined';
+import OpenInNewIcon from '@mui/icons-material/OpenInNew';
+import PowerSettingsNewIcon from '@mui/icons-material/PowerSettingsNew';
 import { Box, Button, CircularProgress, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
 import { useTexts } from '../i18n/use-texts';
@@ -44,12 +46,15 @@ export type Absence = 'occupied' | 'takenOver' | 'ended';
 /** Another window plays, or QOR has ended. */
 export function AbsentView({ reason, onUseHere }: { reason: Absence; onUseHere: () => void }) {
   const t = useTexts();
+  const hasEnded = reason === 'ended';
+  const Icon = hasEnded ? PowerSettingsNewIcon : OpenInNewIcon;
   return (
     <Centred>
+      <Icon sx={{ fontSize: 64, color: 'outline' }} />
       <Typography variant="h6" component="h1">
-        {reason === 'ended' ? t.window.ended : t.window.openElsewhere}
+        {hasEnded ? t.window.ended : t.window.openElsewhere}
       </Typography>
-      {reason !== 'ended' && (
+      {!hasEnded && (
         <Button variant="contained" onClick={onUseHere}>
           {t.window.useHere}
         </Button>
