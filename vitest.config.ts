@@ -10,6 +10,8 @@ export default defineConfig({
           setupFiles: ['src/i18n/load-english.ts'],
           include: ['{src,host,stand-in}/**/*.test.{ts,tsx}'],
           testTimeout: 20_000,
+          // Node.js can't load it as it is published.
+          server: { deps: { inline: ['@material/material-color-utilities'] } },
         },
       },
       {

@@ -37,7 +37,7 @@ export interface ColorRoles {
 
 export type Brightness = 'light' | 'dark';
 
-export const DEFAULT_SEED = '#6750a4';
+const DEFAULT_SEED = '#6750a4';
 
 type PaletteName = 'primary' | 'secondary' | 'tertiary' | 'neutral' | 'neutralVariant' | 'error';
 
@@ -105,7 +105,7 @@ export function colorRoles(brightness: Brightness, chosen: string | null): Color
 }
 
 /** Black or white, whichever is easier to read on the colour. */
-export function foregroundFor(color: string): '#000000' | '#ffffff' {
+function foregroundFor(color: string): '#000000' | '#ffffff' {
   const luminance = relativeLuminance(color);
   return (luminance + 0.05) / 0.05 >= 1.05 / (luminance + 0.05) ? '#000000' : '#ffffff';
 }

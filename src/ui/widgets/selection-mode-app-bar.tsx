@@ -18,7 +18,7 @@ export interface SelectionModeAppBarProps extends SelectionActionsProps {
   readonly height?: 56 | 72 | 112;
 }
 
-export interface SelectionActionsProps {
+interface SelectionActionsProps {
   readonly provider: SelectionProvider;
   /** Every track that the page shows. */
   readonly allTracks: readonly Track[];
@@ -54,7 +54,7 @@ export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppB
 }
 
 /** Selects all or none, and does something with what is selected. */
-export function SelectionActions({
+function SelectionActions({
   provider,
   allTracks,
   trackActions,
