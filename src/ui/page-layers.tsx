@@ -14,7 +14,7 @@ import { LoadingPlaceholder } from './widgets/loading-placeholder';
 /** The pages of the frame on top of each other. Those below keep their state and their place. */
 export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; isCovered: boolean }) {
   return pages.map((page, index) => (
-    <Layer key={page.key} isVisible={index === pages.length - 1} isCovered={isCovered}>
+    <Layer key={page.key} isVisible={index === pages.length - 1} isCovered={isCovered} rises={page.isOpenedAbove}>
       <PageView page={page} />
     </Layer>
   ));
@@ -49,14 +49,21 @@ interface LayerProps {
   readonly isVisible: boolean;
   /** Seen for a moment only, and out of reach. */
   readonly isCovered: boolean;
+  /** Comes up a little when it appears. */
+  readonly rises: boolean;
   readonly children: ReactNode;
 }
 
-function Layer({ isVisible, isCovered, children }: LayerProps) {
+const RISE = {
+  animation: 'rise 200ms cubic-bezier(0.2, 0, 0, 1)',
+  '@keyframes rise': { from: { opacity: 0, transform: 'translateY(16px)' } },
+} as const;
+
+function Layer({ isVisible, isCovered, rises, children }: LayerProps) {
   return (
     <Box
       inert={isCovered || !isVisible}
-      sx={{ position: 'absolute', inset: 0, visibility: isVisible ? 'visible' : 'hidden' }}
+      sx={{ position: 'absolute', inset: 0, visibility: isVisible ? 'visible' : 'hidden', ...(rises && RISE) }}
     >
       {children}
     </Box>

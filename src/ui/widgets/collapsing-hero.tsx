@@ -8,7 +8,13 @@ import { BackButton } from './page-header';
 export interface HeroBadge {
   readonly icon: SvgIconComponent;
   readonly label: string;
+  readonly color: 'primary' | 'tertiary';
 }
+
+const BADGE_COLORS = {
+  primary: { bgcolor: 'primaryContainer', color: 'onPrimaryContainer' },
+  tertiary: { bgcolor: 'tertiaryContainer', color: 'onTertiaryContainer' },
+} as const;
 
 export interface CollapsingHeroProps {
   readonly title: string;
@@ -118,7 +124,7 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
   );
 }
 
-function Badge({ icon: Icon, label }: HeroBadge) {
+function Badge({ icon: Icon, label, color }: HeroBadge) {
   return (
     <Box
       sx={{
@@ -129,8 +135,7 @@ function Badge({ icon: Icon, label }: HeroBadge) {
         px: 1,
         py: 0.25,
         borderRadius: RADIUS.lg,
-        bgcolor: 'primaryContainer',
-        color: 'onPrimaryContainer',
+        ...BADGE_COLORS[color],
       }}
     >
       <Icon sx={{ fontSize: 14 }} />

@@ -55,14 +55,14 @@ export function ErrorDisplay({ type, message, onRetry, icon, title, action }: Er
         textAlign: 'center',
       }}
     >
-      <Icon sx={{ fontSize: 72, color: type === 'empty' ? 'outline' : 'error.main' }} />
-      <Typography variant="h6" component="h2" sx={{ mt: 2 }}>
+      <Icon sx={{ fontSize: 80, color: type === 'empty' ? 'outline' : 'error.main' }} />
+      <Typography variant="h5" component="h2" sx={{ mt: 3, fontWeight: 400 }}>
         {title ?? t.error[LOOKS[type].title]}
       </Typography>
       <Typography variant="body2" color="textSecondary" sx={{ mt: 1, maxWidth: 480, whiteSpace: 'pre-line' }}>
         {message}
       </Typography>
-      {(action ?? retry) && <Box sx={{ mt: 3 }}>{action ?? retry}</Box>}
+      {(action ?? retry) && <Box sx={{ mt: 4 }}>{action ?? retry}</Box>}
     </Box>
   );
 }

@@ -141,7 +141,7 @@ function PlayButtons({ playlist }: { playlist: Playlist }) {
 
 /** Only for playlists that were not made here. */
 function badgeOf({ isMix, isImported, importSourceType }: Playlist, imported: string): HeroBadge | undefined {
-  if (isMix) return { icon: RadioIcon, label: 'Mix' };
+  if (isMix) return { icon: RadioIcon, label: 'Mix', color: 'tertiary' };
   const icon: SvgIconComponent = importSourceType ? sourceIconOf(importSourceType) : LinkIcon;
-  return isImported ? { icon, label: imported } : undefined;
+  return isImported ? { icon, label: imported, color: 'primary' } : undefined;
 }
