@@ -24,15 +24,16 @@ export function AppShell() {
   const top = framed.at(-1)?.path ?? '';
 
   const container = useContainer();
-  const start = useEffectEvent(async () => {
-    const path = await startPath(container);
-    await routeFor(path)?.code.load();
-    navigation.begin(path);
-  });
+  const begin = useEffectEvent((path: string) => navigation.begin(path));
   const isLost = pages.some(({ path }) => !routeFor(path));
   useEffect(() => {
-    if (isLost) void start();
-  }, [isLost]);
+    if (!isLost) return;
+    let isStillLost = true;
+    void startPath(container).then((path) => isStillLost && begin(path));
+    return () => {
+      isStillLost = false;
+    };
+  }, [isLost, container]);
 
   const select = ({ path }: Destination) => {
     dialogs.closeAll();
@@ -60,5 +61,8 @@ export function AppShell() {
 /** The library greets whoever has playlists; whoever has none begins with a search. */
 async function startPath(container: Container): Promise<string> {
   const playlists = await container.read(playlistRepositoryProvider).count();
-  return playlists > 0 ? '/library' : '/search';
+  const path = playlists > 0 ? '/library' : '/search';
+  // So that it shows at once.
+  await routeFor(path)?.code.load();
+  return path;
 }
