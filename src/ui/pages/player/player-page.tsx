@@ -126,12 +126,17 @@ function Time({ children }: { children: number }) {
 }
 
 function Transport() {
-  const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-around' }}>
       <TransportControls modeIconSize={24} skipIconSize={40}>
-        <PlayerPlayPauseButton isEnabled={hasTrack} {...usePlayPause()} />
+        <PlayPause />
       </TransportControls>
     </Box>
   );
+}
+
+/** By itself, so that no other button is drawn with it. */
+function PlayPause() {
+  const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
+  return <PlayerPlayPauseButton isEnabled={hasTrack} {...usePlayPause()} />;
 }

@@ -6,6 +6,7 @@ import {
   DragOverlay,
   type KeyboardCoordinateGetter,
   KeyboardSensor,
+  type KeyboardSensorOptions,
   type Modifier,
   MouseSensor,
   TouchSensor,
@@ -49,14 +50,9 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   const rowUnderDragged = ({ active }: { active: Active }) => rowUnder(active, scroller.current, queue.length);
   const accessibility = useDragAccessibility(rowUnderDragged);
   const sensors = useSensors(
-    // A mouse may move at once, for it does not scroll by dragging.
-    useSensor(MouseSensor, { activationConstraint: { delay: HOLD_MS, tolerance: Number.POSITIVE_INFINITY } }),
-    useSensor(TouchSensor, { activationConstraint: { delay: HOLD_MS, tolerance: 8 } }),
-    useSensor(KeyboardSensor, {
-      coordinateGetter: stepByRow,
-      scrollBehavior: 'auto',
-      keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter'] },
-    }),
+    useSensor(MouseSensor, BY_MOUSE),
+    useSensor(TouchSensor, BY_TOUCH),
+    useSensor(KeyboardSensor, BY_KEYBOARD),
   );
 
   const follow = (event: DragMoveEvent) => {
@@ -186,6 +182,16 @@ const stepByRow: KeyboardCoordinateGetter = (event, { currentCoordinates: { x, y
   // The list would scroll by itself too.
   event.preventDefault();
   return { x, y: y + step };
+};
+
+// Made once: new options would draw every row anew.
+/** A mouse may move at once, for it does not scroll by dragging. */
+const BY_MOUSE = { activationConstraint: { delay: HOLD_MS, tolerance: Number.POSITIVE_INFINITY } };
+const BY_TOUCH = { activationConstraint: { delay: HOLD_MS, tolerance: 8 } };
+const BY_KEYBOARD: KeyboardSensorOptions = {
+  coordinateGetter: stepByRow,
+  scrollBehavior: 'auto',
+  keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter'] },
 };
 
 function focusRow(list: HTMLElement | null, index: number): void {

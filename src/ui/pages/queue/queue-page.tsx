@@ -18,7 +18,7 @@ import { ErrorDisplay } from '../../widgets/error-display';
 import { PageHeader } from '../../widgets/page-header';
 import { ToolButton } from '../../widgets/tool-button';
 import { QueueList } from './queue-list';
-import { useQueueScrolling } from './use-queue-scrolling';
+import { type QueueScrolling, useFollowing, useQueueScrolling } from './use-queue-scrolling';
 
 /** What plays next, in an order that the person can change. */
 export function QueuePage() {
@@ -47,7 +47,7 @@ export function QueuePage() {
         <EmptyQueue />
       ) : (
         <>
-          <CurrentPlace onPress={showRow} />
+          <CurrentPlace showRow={showRow} />
           <Box sx={{ flex: 1, minHeight: 0 }}>
             <QueueList scroller={scroller} onScroll={onScroll} />
           </Box>
@@ -78,8 +78,9 @@ function QueueActions({ isMixMode }: { isMixMode: boolean }) {
 }
 
 /** Tells how far the queue has come, and leads to that place. */
-function CurrentPlace({ onPress }: { onPress: (index: number) => void }) {
+function CurrentPlace({ showRow }: Pick<QueueScrolling, 'showRow'>) {
   const t = useTexts();
+  useFollowing(showRow);
   const { length, index } = useWatch(queueStateProvider, ({ queue, currentIndex }) => ({
     length: queue.length,
     index: currentIndex ?? -1,
@@ -87,7 +88,7 @@ function CurrentPlace({ onPress }: { onPress: (index: number) => void }) {
   if (index < 0 || index >= length) return null;
   return (
     <ButtonBase
-      onClick={() => onPress(index)}
+      onClick={() => showRow(index)}
       sx={({ palette }) => ({
         flexShrink: 0,
         minHeight: 40,

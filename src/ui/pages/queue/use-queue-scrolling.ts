@@ -11,12 +11,12 @@ export interface QueueScrolling {
   readonly scroller: RefObject<HTMLElement | null>;
   readonly onScroll: () => void;
   readonly isNearTop: boolean;
-  showRow(index: number): void;
+  showRow(index: number, previousIndex?: number): void;
   /** To the end while the top is near, else to the top. */
   showOtherEnd(): void;
 }
 
-/** Where the settings say so, the list opens at the current track and follows it. */
+/** Moves the list of the queue. */
 export function useQueueScrolling(): QueueScrolling {
   const scroller = useRef<HTMLElement | null>(null);
   const [isNearTop, setIsNearTop] = useState(true);
@@ -31,7 +31,6 @@ export function useQueueScrolling(): QueueScrolling {
     const top = list && scrollTopFor(index, { scrollTop: list.scrollTop, height: list.clientHeight }, previousIndex);
     if (top !== null) scrollTo(top);
   };
-  useFollowing(showRow);
   return {
     scroller,
     onScroll: () => setIsNearTop((scroller.current?.scrollTop ?? 0) < ROWS_NEAR_TOP * ROW_HEIGHT),
@@ -41,7 +40,8 @@ export function useQueueScrolling(): QueueScrolling {
   };
 }
 
-function useFollowing(showRow: (index: number, previousIndex: number) => void): void {
+/** Shows the current row whenever another one becomes that, where the settings say so. */
+export function useFollowing(showRow: QueueScrolling['showRow']): void {
   const isFollowing = useWatch(autoScrollToCurrentTrackProvider);
   const currentIndex = useWatch(queueStateProvider, (state) => state.currentIndex ?? -1);
   const previousIndex = useRef(currentIndex);

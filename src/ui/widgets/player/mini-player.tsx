@@ -56,7 +56,7 @@ function PlayerBar() {
         }}
       >
         <TransportControls modeIconSize={20} skipIconSize={24}>
-          <MiniPlayerPlayPauseButton {...usePlayPause()} />
+          <PlayPause />
         </TransportControls>
       </Box>
       <Times />
@@ -100,11 +100,16 @@ function PlayingTrack() {
   );
 }
 
+/** By itself, so that no other button is drawn with it. */
+function PlayPause() {
+  return <MiniPlayerPlayPauseButton {...usePlayPause()} />;
+}
+
 function Times() {
-  const { positionMs, durationMs } = useWatch(audioControllerProvider, (state) => ({
-    positionMs: state.positionMs,
-    durationMs: expectedDurationMs(state),
-  }));
+  const times = useWatch(
+    audioControllerProvider,
+    (state) => `${formatDuration(state.positionMs)} / ${formatDuration(expectedDurationMs(state))}`,
+  );
   return (
     <Typography
       variant="caption"
@@ -117,7 +122,7 @@ function Times() {
         [WIDE]: { display: 'block' },
       }}
     >
-      {formatDuration(positionMs)} / {formatDuration(durationMs)}
+      {times}
     </Typography>
   );
 }
