@@ -7,7 +7,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useContainer } from '../../../state/react';
-import { RADIUS } from '../../theme/layout';
+import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { rowFocus } from '../../widgets/row-focus';
 import { TrackThumbnail } from '../../widgets/track-thumbnail';
 import { ROW_HEIGHT } from './row-scrolling';
@@ -38,6 +38,10 @@ export const queueRowStyles = {
     '& .title, & .artist': { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
     '& .time': { typography: 'caption', color: 'text.secondary', fontVariantNumeric: 'tabular-nums' },
     '&[data-current] .title': { color: 'primary.main', fontWeight: 600 },
+    // As in other lists, the eye has less far to go.
+    [`@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.large}px)`]: {
+      '& .texts': { display: 'grid', gridTemplateColumns: '5fr 3fr', alignItems: 'center', columnGap: 2 },
+    },
   },
   '& .queue-row[data-dragged] > *': { opacity: 0.3 },
   '& .queue-row[data-drop]::after': {
@@ -96,7 +100,7 @@ export function QueuedTrack({ track, isCurrent }: Pick<QueueRowProps, 'track' | 
   return (
     <span className="queue-row-track" data-current={isCurrent || undefined}>
       <TrackThumbnail track={track} isPlaying={isCurrent} />
-      <span>
+      <span className="texts">
         <span className="title">{track.title}</span>
         <span className="artist">{track.artist ?? t.general.unknownArtist}</span>
       </span>
