@@ -6,7 +6,8 @@ import { it } from './journey';
 const WITHIN = { timeout: 15_000 };
 
 it('finds a song, plays it, puts the queue in order and goes on the next day', async ({ qor }) => {
-  const page = await qor.open();
+  // High enough for all results: a list draws only what is in sight.
+  const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');
   const bar = page.getByRole('region', { name: 'Now playing' });
 
