@@ -90,16 +90,26 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
         styleOverrides: { root: { '&:focus-visible': { outline: `2px solid ${primary}`, outlineOffset: -2 } } },
       },
       MuiButton: {
-        defaultProps: { disableElevation: true },
+        defaultProps: { disableElevation: true, disableFocusRipple: true },
         styleOverrides: {
           root: { borderRadius: RADIUS.pill, paddingInline: 20, minHeight: 40 },
           text: { paddingInline: 12 },
         },
       },
+      MuiIconButton: { defaultProps: { disableFocusRipple: true } },
+      MuiTab: { defaultProps: { disableFocusRipple: true } },
       MuiCard: {
         defaultProps: { elevation: 0 },
-        styleOverrides: { root: { backgroundColor: roles.surfaceContainerHighest, borderRadius: RADIUS.lg } },
+        styleOverrides: {
+          root: {
+            backgroundColor: roles.surfaceContainerHighest,
+            borderRadius: RADIUS.lg,
+            // Inside, the picture would hide it.
+            '&:has(> :focus-visible)': { outline: `2px solid ${primary}`, outlineOffset: 2 },
+          },
+        },
       },
+      MuiCardActionArea: { styleOverrides: { root: { '&&:focus-visible': { outline: 'none' } } } },
       MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
       MuiDialog: {
         styleOverrides: { paper: { backgroundColor: roles.surfaceContainerHigh, borderRadius: RADIUS.pill } },

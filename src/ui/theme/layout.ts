@@ -11,6 +11,18 @@ export type WindowClass = keyof typeof WINDOW_CLASS_MIN_WIDTH;
 
 export const RADIUS = { xs: '2px', sm: '4px', md: '8px', lg: '12px', xl: '16px', pill: '28px' } as const;
 
+/** Styles for a button with a picture, which else hides the ring around what has the focus. */
+export const FOCUS_ABOVE_PICTURE = {
+  '&:focus-visible::after': {
+    content: '""',
+    position: 'absolute',
+    inset: 0,
+    border: '2px solid',
+    borderColor: 'primary.main',
+    borderRadius: 'inherit',
+  },
+} as const;
+
 /** Styles for a text that ends in dots where it would need more lines. */
 export function atMostLines(lines: number) {
   return { overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: lines } as const;

@@ -49,7 +49,7 @@ export function CardGrid(props: ComponentProps<'div'>) {
       {...props}
       sx={{
         display: 'grid',
-        gridTemplateColumns: 'repeat(auto-fill, minmax(min(clamp(160px, 16%, 180px), calc(50% - 8px)), 1fr))',
+        gridTemplateColumns: 'repeat(auto-fill, minmax(min(clamp(150px, 16%, 180px), calc(50% - 8px)), 1fr))',
         gap: 2,
         px: 2,
       }}

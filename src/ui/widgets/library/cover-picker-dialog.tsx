@@ -22,7 +22,7 @@ import { useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useWatch } from '../../../state/react';
-import { RADIUS } from '../../theme/layout';
+import { FOCUS_ABOVE_PICTURE, RADIUS } from '../../theme/layout';
 import type { Dialogs, OpenDialog } from '../dialog-host';
 import { ImagePlaceholder } from '../image-placeholder';
 import { LoadingPlaceholder } from '../loading-placeholder';
@@ -121,7 +121,7 @@ function CoverTile({ url, label, isSelected, onClick }: CoverTileProps) {
       aria-label={label}
       aria-pressed={isSelected}
       onClick={onClick}
-      sx={{ position: 'relative', aspectRatio: 1, overflow: 'hidden', borderRadius: RADIUS.md }}
+      sx={{ position: 'relative', aspectRatio: 1, overflow: 'hidden', borderRadius: RADIUS.md, ...FOCUS_ABOVE_PICTURE }}
     >
       <PlaylistCoverImage networkUrl={url} variant="compact" placeholder={<ImagePlaceholder Icon={MusicNoteIcon} />} />
       {isSelected && (

@@ -6,7 +6,7 @@ import { playlistCoverProvider } from '../../../providers/library/playlist-cover
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { dataOf } from '../../../state/async-value';
 import { useWatch } from '../../../state/react';
-import { RADIUS } from '../../theme/layout';
+import { FOCUS_ABOVE_PICTURE, RADIUS } from '../../theme/layout';
 import { useDialogs } from '../dialog-host';
 import { PlaylistCoverImage } from '../playlist-cover-image';
 import { showCoverPicker } from './cover-picker-dialog';
@@ -43,6 +43,7 @@ export function PlaylistCoverField({ playlist, coverUrl, onChange }: PlaylistCov
         overflow: 'hidden',
         borderRadius: RADIUS.lg,
         bgcolor: 'surfaceContainerHighest',
+        ...FOCUS_ABOVE_PICTURE,
       }}
     >
       <Box sx={{ position: 'relative', alignSelf: 'stretch', width: 'min(112px, 40%)', flexShrink: 0 }}>
