@@ -1,5 +1,6 @@
 import { Box } from '@mui/material';
 import { Children, type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { dragScroll } from './drag-scroll';
 
 export interface HorizontalScrollSectionProps {
   readonly itemWidth: number;
@@ -41,6 +42,7 @@ function Strip({ itemWidth, children }: HorizontalScrollSectionProps) {
     <Box
       ref={strip}
       onScroll={look}
+      {...dragScroll}
       sx={{ display: 'flex', gap: 1.5, px: 2, py: 0.5, overflowX: 'auto', scrollbarWidth: 'none' }}
       style={{
         maskImage: `linear-gradient(to right, transparent, #000 ${left}px calc(100% - ${right}px), transparent)`,

@@ -1,0 +1,12 @@
+import { expect, it } from 'vitest';
+import { Container } from '../../state/container';
+import { developerOptionsProvider } from './developer-options';
+
+it('shows the developer options at the seventh press', () => {
+  const options = new Container().read(developerOptionsProvider.notifier);
+  for (let press = 1; press <= 6; press += 1) options.onVersionTap();
+  expect([options.state.isEnabled, options.remainingTaps]).toEqual([false, 1]);
+  options.onVersionTap();
+  options.onVersionTap();
+  expect([options.state.isEnabled, options.remainingTaps]).toEqual([true, 0]);
+});
