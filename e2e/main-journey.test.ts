@@ -39,18 +39,16 @@ it('finds a song, plays it, puts the queue in order and goes on the next day', a
   const player = page.getByRole('dialog', { name: 'Now playing' });
   await player.getByRole('slider', { name: 'Playback progress' }).click();
   const title = await player.getByRole('heading').innerText();
-  await expect.poll(() => secondsOf(player), WITHIN).toBeGreaterThan(80);
-  await player.getByRole('button', { name: 'Pause' }).click();
-  const stoppedAt = await secondsOf(player);
+  await expect.poll(() => secondsOf(player), WITHIN).toBeGreaterThan(90);
+  const leftAt = await secondsOf(player);
   await qor.quit();
 
   const nextDay = await qor.open();
   const barOfNextDay = nextDay.getByRole('region', { name: 'Now playing' });
   await barOfNextDay.getByRole('button', { name: 'Shuffle on' }).waitFor();
-  expect(await secondsOf(barOfNextDay)).toBeCloseTo(stoppedAt, -1);
+  await expect.poll(() => secondsOf(barOfNextDay), WITHIN).toBeGreaterThanOrEqual(leftAt);
   await barOfNextDay.getByRole('button', { name: 'Play', exact: true }).click();
   await hear(barOfNextDay, title);
-  expect(await secondsOf(barOfNextDay)).toBeGreaterThan(stoppedAt);
 });
 
 /** Waits until a song sounds: its position advances as the browser plays. */

@@ -115,7 +115,7 @@ export class QueueManager {
     }
     this.#cancelTimers();
     this.#timers = [
-      this.#clock.every(SAVE_PERIOD_MS, () => this.#savePlaceLater()),
+      this.#clock.every(SAVE_PERIOD_MS, () => this.savePositionSoon()),
       this.#clock.after(CLEANUP_DELAY_MS, () => this.#deleteOrphans()),
     ];
     log.info(`QueueManager initialized with ${this.#tracks.length} tracks`);
@@ -280,6 +280,11 @@ export class QueueManager {
     if (this.#playQueue) await this.#persistence.savePlace(this.#playQueue, this);
   }
 
+  /** For whoever can't wait. */
+  savePositionSoon(): void {
+    this.savePositionNow().catch((error) => log.warning(`Failed to save the place in the queue: ${error}`));
+  }
+
   getPositionRestoreSettings(): Promise<AudioRuntimeSettings> {
     return this.#persistence.getPositionRestoreSettings();
   }
@@ -300,7 +305,7 @@ export class QueueManager {
     this.currentPositionMs = positionMs;
     this.#order?.moveTo(index);
     this.#changes.emit();
-    this.#savePlaceLater();
+    this.savePositionSoon();
     return true;
   }
 
@@ -339,10 +344,6 @@ export class QueueManager {
     if (this.#playQueue) await this.#persistence.persistQueue(this.#playQueue, this, this.#tracks);
   }
 
-  #savePlaceLater(): void {
-    this.savePositionNow().catch((error) => log.warning(`Failed to save the place in the queue: ${error}`));
-  }
-
   /** Tracks that were only played or queued once, in earlier runs. */
   async #deleteOrphans(): Promise<void> {
     try {
@@ -362,12 +363,14 @@ export class QueueManager {
   }
 }
 
-export const queueManagerProvider = provider(
-  'queueManager',
-  (ref) =>
-    new QueueManager({
-      persistence: ref.watch(queuePersistenceManagerProvider),
-      trackRepository: ref.watch(trackRepositoryProvider),
-      clock: ref.watch(platformProvider).clock,
-    }),
-);
+export const queueManagerProvider = provider('queueManager', (ref) => {
+  const { clock, page } = ref.watch(platformProvider);
+  const queue = new QueueManager({
+    persistence: ref.watch(queuePersistenceManagerProvider),
+    trackRepository: ref.watch(trackRepositoryProvider),
+    clock,
+  });
+  // A window that is closed is hidden first.
+  ref.onDispose(page.onVisibilityChange(() => page.isVisible() || queue.savePositionSoon()));
+  return queue;
+});
