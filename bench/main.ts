@@ -1,6 +1,8 @@
 import { benchAudioGap } from './audio-gap';
+import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
+import { benchLongQueue } from './long-queue';
 import { benchPlaylists } from './playlists';
 import { benchQueue } from './queue';
 import { benchSound } from './sound';
@@ -10,8 +12,10 @@ import type { Print } from './timing';
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   gap: benchAudioGap,
+  endurance: benchEndurance,
   ground: benchGround,
   library: benchLibrary,
+  'long-queue': benchLongQueue,
   playlists: benchPlaylists,
   queue: benchQueue,
   sound: benchSound,

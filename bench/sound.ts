@@ -14,7 +14,7 @@ import { prepareLibrary } from './prepared-library';
 import { median, type Print } from './timing';
 
 /** The services refuse some of the others. */
-const playable = songs
+export const playableSongs = songs
   .filter(({ youtube, netease }) => youtube.access === 'open' && netease.access === 'open')
   .slice(0, 7);
 
@@ -49,7 +49,7 @@ export async function benchSound(print: Print): Promise<void> {
 
   async function playEach(prefix = ''): Promise<Wait[]> {
     const waits: Wait[] = [];
-    for (const { title } of playable) waits.push(await findAndPlay(page, prefix + title));
+    for (const { title } of playableSongs) waits.push(await findAndPlay(page, prefix + title));
     return waits;
   }
 
@@ -98,7 +98,7 @@ async function pressAndListen(row: Element): Promise<Wait> {
 async function addDownloads(database: OpenDatabase, folder: string): Promise<void> {
   const downloads = join(folder, 'downloads');
   await mkdir(downloads);
-  const tracks = playable.map(async (song, index) => {
+  const tracks = playableSongs.map(async (song, index) => {
     const path = join(downloads, `${index}.m4a`);
     await copyFile(await audioFile(song, 'm4a'), path);
     const playlistInfo = [new PlaylistDownloadInfo({ playlistId: 1, playlistName: 'Downloaded', downloadPath: path })];
