@@ -33,10 +33,10 @@ export function Picture({ localPath, networkUrl, targetSize, ...looks }: Picture
 }
 
 /** Most pictures are there before anyone could make out the icon in their place. */
-const LATE_ICON = {
-  '& svg': { animation: 'appear 200ms 150ms both' },
+const lateIcon = (delayMs: number) => ({
+  '& svg': { animation: `appear 200ms ${delayMs}ms both` },
   '@keyframes appear': { from: { opacity: 0 } },
-};
+});
 
 type Progress = 'loading' | 'appearing' | 'shown' | 'failed';
 
@@ -63,7 +63,14 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
   }, [address]);
 
   return (
-    <Box sx={{ position: 'relative', width: 1, height: 1, ...(progress !== 'failed' && LATE_ICON) }}>
+    <Box
+      sx={{
+        position: 'relative',
+        width: 1,
+        height: 1,
+        ...(progress !== 'failed' && lateIcon(showLoadingIndicator ? 500 : 150)),
+      }}
+    >
       {progress !== 'shown' && (showLoadingIndicator && progress !== 'failed' ? <LoadingIndicator /> : placeholder)}
       {address && progress !== 'failed' && (
         <img

@@ -3,6 +3,7 @@ import { Box } from '@mui/material';
 import type { Track } from '../../data/models/track';
 import { ImagePlaceholder } from './image-placeholder';
 import { Picture } from './picture';
+import { THUMBNAIL_TARGET } from './track-thumbnail';
 import { useDownloadedImage } from './use-downloaded-image';
 
 export interface TrackCoverProps {
@@ -22,16 +23,28 @@ export function TrackCover({
   borderRadius = 0,
   showLoadingIndicator = true,
 }: TrackCoverProps) {
-  const localPath = useDownloadedImage(track, 'cover.jpg');
+  const sources = { localPath: useDownloadedImage(track, 'cover.jpg'), networkUrl: imageUrl ?? track?.thumbnailUrl };
   return (
-    <Box sx={{ width: 1, aspectRatio, overflow: 'hidden', borderRadius, bgcolor: 'surfaceContainer' }}>
-      <Picture
-        localPath={localPath}
-        networkUrl={imageUrl ?? track?.thumbnailUrl}
-        targetSize={1280}
-        placeholder={<ImagePlaceholder Icon={MusicNoteIcon} />}
-        showLoadingIndicator={showLoadingIndicator}
-      />
+    <Box
+      sx={{
+        position: 'relative',
+        width: 1,
+        aspectRatio,
+        overflow: 'hidden',
+        borderRadius,
+        bgcolor: 'surfaceContainer',
+      }}
+    >
+      {/* Lists have shown the small picture, so it is there at once, and it stays when there is no larger one. */}
+      <Box sx={{ position: 'absolute', inset: 0 }}>
+        <Picture
+          {...sources}
+          targetSize={THUMBNAIL_TARGET}
+          placeholder={<ImagePlaceholder Icon={MusicNoteIcon} />}
+          showLoadingIndicator={showLoadingIndicator}
+        />
+      </Box>
+      <Picture {...sources} targetSize={1280} placeholder={null} />
     </Box>
   );
 }

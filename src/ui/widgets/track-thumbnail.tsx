@@ -7,6 +7,9 @@ import { NowPlayingCoverOverlay } from './now-playing-indicator';
 import { Picture } from './picture';
 import { useDownloadedImage } from './use-downloaded-image';
 
+/** The width in pixels for which the services are asked. */
+export const THUMBNAIL_TARGET = 160;
+
 export interface TrackThumbnailProps {
   readonly track: Track;
   /** The edge of the square in pixels. */
@@ -33,7 +36,7 @@ export function TrackThumbnail({ track, size = 48, isPlaying = false, borderRadi
       <Picture
         localPath={localPath}
         networkUrl={track.thumbnailUrl}
-        targetSize={160}
+        targetSize={THUMBNAIL_TARGET}
         placeholder={<ImagePlaceholder Icon={MusicNoteIcon} iconSize={size / 2} />}
       />
       {isPlaying && <NowPlayingCoverOverlay size={size} />}
