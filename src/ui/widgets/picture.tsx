@@ -28,7 +28,7 @@ export function Picture({ localPath, networkUrl, targetSize, ...looks }: Picture
     const source = { path: localPath };
     return <SourceImage key={localPath} source={source} onFailure={() => setBrokenPath(localPath)} {...looks} />;
   }
-  if (!networkUrl) return looks.placeholder;
+  if (!networkUrl) return <Box sx={{ width: 1, height: 1, ...lateIcon(150) }}>{looks.placeholder}</Box>;
   return <SourceImage key={networkUrl} source={{ url: networkUrl, size: targetSize }} {...looks} />;
 }
 

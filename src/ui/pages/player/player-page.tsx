@@ -2,7 +2,7 @@ import MusicNoteIcon from '@mui/icons-material/MusicNote';
 import { Box, Typography } from '@mui/material';
 import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
-import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { currentTrackProvider, upcomingTracksProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
 import { atMostLines, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
@@ -75,7 +75,20 @@ function CoverArt() {
           )}
         </CoverArtContainer>
       </Box>
+      <NextCover />
     </Box>
+  );
+}
+
+/** Loads unseen, and is there when its turn comes. */
+function NextCover() {
+  const track = useWatch(upcomingTracksProvider, ([next]) => next);
+  return (
+    track && (
+      <Box sx={{ display: 'none' }}>
+        <TrackCover track={track} />
+      </Box>
+    )
   );
 }
 
