@@ -1,7 +1,11 @@
+import type { SvgIconComponent } from '@mui/icons-material';
 import PauseIcon from '@mui/icons-material/PauseRounded';
 import PlayIcon from '@mui/icons-material/PlayArrowRounded';
-import { ButtonBase, CircularProgress, IconButton, Tooltip } from '@mui/material';
+import { Box, ButtonBase, CircularProgress, IconButton, Tooltip } from '@mui/material';
+import { useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
+
+const LATE = '150ms 300ms both';
 
 export interface PlayPauseButtonProps {
   readonly isPlaying: boolean;
@@ -17,7 +21,7 @@ export function PlayerPlayPauseButton({
   isEnabled,
   onPress,
 }: PlayPauseButtonProps & { readonly isEnabled: boolean }) {
-  const { label, Icon } = useFace(isPlaying);
+  const { label, Icon } = useFace(isPlaying, isLoading);
   const isDisabled = !isEnabled && !isLoading;
   return (
     <Tooltip title={label}>
@@ -37,11 +41,7 @@ export function PlayerPlayPauseButton({
             color: isDisabled ? 'action.disabled' : 'primary.contrastText',
           }}
         >
-          {isLoading ? (
-            <CircularProgress aria-hidden color="inherit" size={32} thickness={4} />
-          ) : (
-            <Icon sx={{ fontSize: 40 }} />
-          )}
+          <Face Icon={Icon} iconSize={40} isLoading={isLoading} circleSize={32} />
         </ButtonBase>
       </span>
     </Tooltip>
@@ -49,7 +49,7 @@ export function PlayerPlayPauseButton({
 }
 
 export function MiniPlayerPlayPauseButton({ isPlaying, isLoading, onPress }: PlayPauseButtonProps) {
-  const { label, Icon } = useFace(isPlaying);
+  const { label, Icon } = useFace(isPlaying, isLoading);
   return (
     <Tooltip title={label}>
       <IconButton
@@ -58,13 +58,45 @@ export function MiniPlayerPlayPauseButton({ isPlaying, isLoading, onPress }: Pla
         {...(!isLoading && { onClick: onPress })}
         sx={{ width: 40, height: 40, p: 0, color: 'text.primary' }}
       >
-        {isLoading ? <CircularProgress aria-hidden size={20} thickness={4} /> : <Icon sx={{ fontSize: 28 }} />}
+        <Face Icon={Icon} iconSize={28} isLoading={isLoading} circleSize={20} />
       </IconButton>
     </Tooltip>
   );
 }
 
-function useFace(isPlaying: boolean) {
+/** What the button shows stays while a track loads: most are there in no time. */
+function useFace(isPlaying: boolean, isLoading: boolean) {
   const t = useTexts();
-  return isPlaying ? { label: t.general.pause, Icon: PauseIcon } : { label: t.general.play, Icon: PlayIcon };
+  const [isPause, setIsPause] = useState(isPlaying);
+  if (!isLoading && isPause !== isPlaying) setIsPause(isPlaying);
+  return isPause ? { label: t.general.pause, Icon: PauseIcon } : { label: t.general.play, Icon: PlayIcon };
+}
+
+interface FaceProps {
+  readonly Icon: SvgIconComponent;
+  readonly iconSize: number;
+  readonly isLoading: boolean;
+  readonly circleSize: number;
+}
+
+/** The icon, whose place a turning circle takes when loading drags on. */
+function Face({ Icon, iconSize, isLoading, circleSize }: FaceProps) {
+  return (
+    <Box
+      sx={{
+        display: 'grid',
+        placeItems: 'center',
+        '& > *': { gridArea: '1 / 1' },
+        '@keyframes leave': { to: { opacity: 0 } },
+        '@keyframes appear': { from: { opacity: 0 } },
+      }}
+    >
+      <Icon sx={{ fontSize: iconSize, ...(isLoading && { animation: `leave ${LATE}` }) }} />
+      {isLoading && (
+        <Box sx={{ display: 'grid', animation: `appear ${LATE}` }}>
+          <CircularProgress aria-hidden color="inherit" size={circleSize} thickness={4} />
+        </Box>
+      )}
+    </Box>
+  );
 }
