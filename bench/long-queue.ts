@@ -1,6 +1,5 @@
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import type { Page } from 'playwright-core';
 import { Qor } from '../e2e/qor';
 import type { OpenDatabase } from '../src/data/database/database';
 import { trackSchema } from '../src/data/database/schemas/track-schema';
@@ -14,9 +13,21 @@ import { median, type Print } from './timing';
 
 const TRACKS = 10_000;
 const FRAMES = 240;
-const PRESSES = 9;
+const LATE_MS = 32;
 
-/** What a long queue costs the window: frames while it is scrolled, and how long "next" holds the page up. */
+interface Course {
+  readonly rowsPerFrame: number;
+  readonly pressesNext?: boolean;
+}
+
+const courses: Readonly<Record<string, Course>> = {
+  'at rest': { rowsPerFrame: 0 },
+  scrolled: { rowsPerFrame: 1 },
+  'scrolled wildly': { rowsPerFrame: 50 },
+  '"next" each second': { rowsPerFrame: 0, pressesNext: true },
+};
+
+/** Whether the window keeps up with a long queue: the time between its frames. */
 export async function benchLongQueue(print: Print): Promise<void> {
   const qor = await Qor.prepare();
   await prepareLibrary(qor.folder, (database) => fillQueue(database, qor.folder));
@@ -26,55 +37,31 @@ export async function benchLongQueue(print: Print): Promise<void> {
   // The other pages are loaded meanwhile.
   await page.waitForTimeout(3000);
 
-  print(`queue of ${TRACKS} rows, time between ${FRAMES} frames; late is above 32 ms`);
-  for (const [name, rowsPerFrame] of Object.entries({ 'at rest': 0, scrolled: 1, 'scrolled wildly': 50 })) {
-    const spans = await page.evaluate(scroll, { rowsPerFrame, frames: FRAMES });
-    const late = spans.filter((span) => span > 32).length;
+  print(`queue of ${TRACKS} rows, ${FRAMES} frames each; late ones take more than ${LATE_MS} ms`);
+  for (const [name, course] of Object.entries(courses)) {
+    const spans = await page.evaluate(watchFrames, { ...course, frames: FRAMES });
+    const late = spans.filter((span) => span > LATE_MS).length;
     print(`  ${name}: ${median(spans).toFixed(0)} ms, the longest ${Math.max(...spans).toFixed(0)} ms, ${late} late`);
   }
-  const blocks: number[] = [];
-  for (let press = 0; press < PRESSES; press += 1) blocks.push(await pressNext(page));
-  print(`next holds the page up for ${median(blocks).toFixed(0)} ms at most`);
   await qor.dispose();
 }
 
 /** Runs in the page. */
-async function scroll({ rowsPerFrame, frames }: { rowsPerFrame: number; frames: number }): Promise<number[]> {
+async function watchFrames({ rowsPerFrame, pressesNext, frames }: Course & { frames: number }): Promise<number[]> {
   const list = document.querySelector('[data-virtuoso-scroller]') as HTMLElement;
   const rowHeight = (document.querySelector('[data-index]') as HTMLElement).offsetHeight;
+  const next = document.querySelector('[aria-label=Next]') as HTMLElement;
   const nextFrame = () => new Promise<number>(requestAnimationFrame);
   const spans: number[] = [];
   let before = await nextFrame();
   for (let frame = 0; frame < frames; frame += 1) {
-    list.scrollTop += rowsPerFrame * rowHeight;
+    if (rowsPerFrame > 0) list.scrollTop += rowsPerFrame * rowHeight;
+    if (pressesNext && frame % 60 === 0) next.click();
     const now = await nextFrame();
     spans.push(now - before);
     before = now;
   }
   return spans;
-}
-
-async function pressNext(page: Page): Promise<number> {
-  const block = page.evaluate(longestBlock);
-  await page.getByRole('button', { name: 'Next' }).click();
-  return block;
-}
-
-/** Runs in the page. The longest time within a second in which nothing else had a chance. */
-async function longestBlock(): Promise<number> {
-  const { port1, port2 } = new MessageChannel();
-  const end = performance.now() + 1000;
-  let longest = 0;
-  for (let before = performance.now(); before < end; ) {
-    await new Promise((resolve) => {
-      port1.onmessage = resolve;
-      port2.postMessage(null);
-    });
-    const now = performance.now();
-    longest = Math.max(longest, now - before);
-    before = now;
-  }
-  return longest;
 }
 
 /** They share one file, so that each of them plays at once. */
@@ -92,7 +79,7 @@ async function fillQueue(database: OpenDatabase, folder: string): Promise<void> 
         title: `${song.title} ${index}`,
         artist: song.artists.join(', '),
         durationMs: song.durationMs,
-        thumbnailUrl: `https://i.ytimg.com/vi/${index % 100}/hqdefault.jpg`,
+        thumbnailUrl: `https://i.ytimg.com/vi/${index % 8}/hqdefault.jpg`,
         playlistInfo: [new PlaylistDownloadInfo({ playlistId: 0, downloadPath })],
       }),
   );
