@@ -310,6 +310,14 @@ it('grows a Mix before it ends, and keeps it a Mix after a track in between', as
   expect(player.queue.queue.map(({ title }) => title).join('')).toBe('abcdefghijklmnop');
 });
 
+it('goes on after a track in between while the end of a Mix still waits for more', async () => {
+  const player = await openTestPlayer({ fetchMixTracks: () => new Promise(() => {}) });
+  await player.finish(player.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('a')));
+  await player.clock.advance(15_000);
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.until(() => player.played === 'axa');
+});
+
 it('drops a Mix that arrives after something else was chosen', async () => {
   let deliver = () => {};
   const page = new Promise<void>((resolve) => {

@@ -33,7 +33,8 @@ export class TrackEnd {
   readonly #options: TrackEndOptions;
   #checks: Timer | null = null;
   #checksAtEnd = 0;
-  #isHandling = false;
+  /** What has ended and is not followed by anything yet. */
+  #endedRequestId: number | null = null;
 
   constructor(options: TrackEndOptions) {
     this.#options = options;
@@ -56,15 +57,15 @@ export class TrackEnd {
 
   /** The same end may be reported more than once. */
   async onCompleted(): Promise<void> {
-    if (this.#isHandling || !this.isExpected) return;
-    this.#isHandling = true;
+    const { requestId } = this.#options.player;
+    if (this.#endedRequestId === requestId || !this.isExpected) return;
+    this.#endedRequestId = requestId;
     try {
       await this.#goOn();
     } catch (error) {
       log.error('Track completion handler failed', error);
-    } finally {
-      this.#isHandling = false;
     }
+    if (this.#endedRequestId === requestId) this.#endedRequestId = null;
   }
 
   /** The back end went on by itself; only the books have to follow. */
