@@ -28,6 +28,8 @@ it('comes back after a restart to where it was, silently', async () => {
     settings.restartRewindSeconds = 2;
   });
 
+  // Whoever only looks in loses nothing.
+  (await openTestPlayer({ library: before.library })).controller.dispose();
   const player = await openTestPlayer({ library: before.library });
   expect(player.state).toMatchObject({ isPlaying: false, isLoading: false, playingTrack: { title: 'b' } });
   expect(player.state.positionMs).toBe(positionMs - 2000);

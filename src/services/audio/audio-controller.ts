@@ -256,12 +256,12 @@ export class AudioController {
     if (!this.#isAudioReady) await audio.initialize();
     this.#isAudioReady = true;
     await this.#queue.initialize();
-    const { playQueue, currentIndex: index, currentPositionMs } = this.#queue;
+    const { playQueue, currentIndex: index, currentPositionMs: positionMs } = this.#queue;
     if (playQueue) mix.restoreFrom(playQueue);
     if (mix.session) await this.#queue.setShuffle(false);
     const volume = playQueue?.lastVolume ?? 1;
     await audio.setVolume(volume);
-    const { restartRewindSeconds } = await this.#queue.getPositionRestoreSettings();
+    const { restartRewindSeconds: rewindSeconds } = await this.#queue.getPositionRestoreSettings();
     if (this.#isDisposed) return;
 
     status.change({ volume, error: null });
@@ -276,7 +276,7 @@ export class AudioController {
     queueSync.updateSoon();
     // Not waited for: a track that is pressed now plays at once.
     queuePlayer
-      .restore({ index, positionMs: currentPositionMs - restartRewindSeconds * 1000, isPaused: true })
+      .restore({ index, positionMs, rewindSeconds, isPaused: true })
       .catch((error) => log.error('Failed to prepare the restored track', error));
     log.info('AudioController initialized successfully');
   }

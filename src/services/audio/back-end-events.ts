@@ -85,7 +85,8 @@ export class BackEndEvents {
     const { player, queue, status, isRadioActive } = this.#options;
     if (isRadioActive() || !player.isSettled) return;
     status.change({ positionMs });
-    if (player.isInQueue) queue.currentPositionMs = positionMs;
+    // A track that waits at its rewound start is still where it was left.
+    if (player.isInQueue && !player.playing.isPaused) queue.currentPositionMs = positionMs;
     if (Math.abs(positionMs - this.#publishedPositionMs) < PUBLISH_STEP_MS) return;
     this.#publishedPositionMs = positionMs;
     status.publishPlayback();

@@ -28,7 +28,8 @@ const SKIP_DELAY_MS = 300;
 export interface RestorePlaybackPlan {
   readonly index: number;
   readonly positionMs: number;
-  /** Makes the track wait there. */
+  /** Playback begins so much earlier, to find into the music again. */
+  readonly rewindSeconds?: number;
   readonly isPaused?: boolean;
   readonly isUnattended?: boolean;
 }
@@ -103,7 +104,7 @@ export class QueuePlayer {
 
   async previous(): Promise<void> {
     if (this.#player.isOutsideQueue) await this.#leaveTrack();
-    else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#options.audio.seekTo(0);
+    else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#player.seekTo(0);
     else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
   }
 
@@ -123,13 +124,14 @@ export class QueuePlayer {
     const { rememberPlaybackPosition, tempPlayRewindSeconds } = await this.#queue.getPositionRestoreSettings();
     if (requestId !== this.#player.requestId) return true;
     const { currentIndex: index, currentPositionMs } = this.#queue;
-    const positionMs = rememberPlaybackPosition ? currentPositionMs - tempPlayRewindSeconds * 1000 : 0;
-    return this.restore({ index, positionMs, isPaused: !this.#wasPlaying, isUnattended });
+    const positionMs = rememberPlaybackPosition ? currentPositionMs : 0;
+    const rewindSeconds = tempPlayRewindSeconds;
+    return this.restore({ index, positionMs, rewindSeconds, isPaused: !this.#wasPlaying, isUnattended });
   }
 
-  restore({ index, positionMs, ...options }: RestorePlaybackPlan): Promise<boolean> {
-    const startMs = Math.max(0, positionMs);
-    this.#queue.setCurrentIndex(Math.max(0, Math.min(index, this.#queue.tracks.length - 1)), startMs);
+  restore({ index, positionMs, rewindSeconds = 0, ...options }: RestorePlaybackPlan): Promise<boolean> {
+    this.#queue.setCurrentIndex(Math.max(0, Math.min(index, this.#queue.tracks.length - 1)), positionMs);
+    const startMs = Math.max(0, positionMs - rewindSeconds * 1000);
     return this.playCurrent({ ...options, positionMs: startMs, isReturn: true });
   }
 
