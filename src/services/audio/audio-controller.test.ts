@@ -281,21 +281,25 @@ it('leaves the back end to the radio until music is asked for', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');
   await player.clock.advance(3000);
-  let isRadioPlaying = true;
+  const { positionMs } = player.state;
+  let isRadioPlaying = false;
   player.controller.isRadioPlaybackActive = () => isRadioPlaying;
   player.controller.onBeforePlayback = async () => {
     isRadioPlaying = false;
   };
-  const { positionMs } = player.state;
-  await player.controller.pause();
-  void player.audio.playUrl('station');
-  await player.clock.advance(12_000);
-  expect(player.played).toBe('astation');
-  expect(player.state).toMatchObject({ positionMs, playingTrack: { title: 'a' } });
+  const { controller } = player;
+  for (const ask of [() => controller.returnFromRadio(positionMs, 0), () => controller.play()]) {
+    await controller.pause();
+    isRadioPlaying = true;
+    void player.audio.playUrl('station');
+    await player.clock.advance(12_000);
+    expect(player.state).toMatchObject({ positionMs, playingTrack: { title: 'a' } });
 
-  await player.finish(player.controller.returnFromRadio(positionMs, 0));
-  expect(isRadioPlaying).toBe(false);
-  expect(player.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
+    await player.finish(ask());
+    expect(isRadioPlaying).toBe(false);
+    expect(player.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
+  }
+  expect(player.played).toBe('astationastationa');
 });
 
 it('grows a Mix before it ends, and keeps it a Mix after a track in between', async () => {

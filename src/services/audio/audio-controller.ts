@@ -57,6 +57,7 @@ export class AudioController {
   /** Brings back the queue, the Mix and the volume of the last run. The track is then loaded, but does not play. */
   initialize(): Promise<void> {
     this.#initialization ??= this.#start().catch((error) => {
+      if (this.#isDisposed) return;
       // The next command tries again.
       this.#initialization = null;
       log.error('Failed to initialize AudioController', error);
@@ -301,11 +302,11 @@ export class AudioController {
     }
   }
 
-  /** The back end has nothing to play on with, or an address that the service no longer answers. */
+  /** The back end has nothing of the track, or an address that the service no longer answers. */
   #mustLoadAnew(track: Track): boolean {
     const { player, status } = this.#parts;
     const { audio, clock } = this.#environment;
-    if (player.playing.hasFailed || audio.processingState === 'idle') return true;
+    if (this.isRadioPlaybackActive?.() || player.playing.hasFailed || audio.processingState === 'idle') return true;
     const isStreamed = status.state.currentStreamType !== null;
     return isStreamed && !track.hasValidAudioUrl(clock.now());
   }

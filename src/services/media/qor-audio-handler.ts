@@ -120,8 +120,11 @@ export class QorAudioHandler {
 
   async stop(): Promise<void> {
     log.debug('AudioHandler.stop() called');
-    await this.commands.value.stop?.();
-    this.#change({ processingState: 'idle' });
+    try {
+      await this.commands.value.stop?.();
+    } finally {
+      this.#change({ processingState: 'idle' });
+    }
   }
 
   async seek(positionMs: number): Promise<void> {
