@@ -9,12 +9,14 @@ import type { AudioStreamRequest, AudioStreamResult, AudioStreamSource } from '.
 import { SourceManager } from '../src/data/sources/source-manager';
 import { SourceAuthContext } from '../src/services/account/source-auth-context';
 import { AudioController } from '../src/services/audio/audio-controller';
+import { SilentAudioSession } from '../src/services/audio/audio-session';
 import { AudioStreamManager } from '../src/services/audio/audio-stream-manager';
 import type { FetchMixTracks } from '../src/services/audio/mix-session-coordinator';
+import { NativePlayerAudioService } from '../src/services/audio/native-player-audio-service';
 import { NowPlayingPublisher } from '../src/services/audio/now-playing-publisher';
 import { QueueManager } from '../src/services/audio/queue-manager';
 import { QueuePersistenceManager } from '../src/services/audio/queue-persistence-manager';
-import { SimulatedAudioService, type SimulatedMedium } from '../src/services/audio/simulated-audio-service';
+import { type SimulatedMedium, SimulatedPlayer } from '../src/services/audio/simulated-player';
 import { StreamResolutionService } from '../src/services/audio/stream-resolution-service';
 import { QorAudioHandler } from '../src/services/media/qor-audio-handler';
 import { WindowsSmtcHandler } from '../src/services/media/windows-smtc-handler';
@@ -46,11 +48,12 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
   const library = options.library ?? (await openTestDatabase());
   const { db, clock, platform } = library;
   const visits = new Map<string, number>();
-  const audio = new SimulatedAudioService(clock, (address) => {
+  const sound = new SimulatedPlayer(clock, (address) => {
     const visit = (visits.get(address) ?? 0) + 1;
     visits.set(address, visit);
     return { durationMs: 10_000, ...options.media?.(address, visit) };
   });
+  const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
   const toasts = new ToastService();
   const messages: string[] = [];
   toasts.messageStream.listen(({ message }) => messages.push(message));
@@ -111,6 +114,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
   return {
     controller,
     audio,
+    sound,
     clock,
     library,
     settings,
@@ -128,7 +132,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     },
     /** The titles that began to play, in order. */
     get played(): string {
-      return audio.played.map((address) => address.split('#')[0]).join('');
+      return sound.played.map((address) => address.split('#')[0]).join('');
     },
     /** What the history tells, the oldest first. */
     async history(): Promise<string> {

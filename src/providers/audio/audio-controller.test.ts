@@ -8,7 +8,9 @@ import { SourceManager, sourceManagerProvider } from '../../data/sources/source-
 import { ManualClock } from '../../platform/manual-clock';
 import { platformProvider } from '../../platform-provider';
 import { audioServiceProvider } from '../../services/audio/audio-service-provider';
-import { SimulatedAudioService } from '../../services/audio/simulated-audio-service';
+import { SilentAudioSession } from '../../services/audio/audio-session';
+import { NativePlayerAudioService } from '../../services/audio/native-player-audio-service';
+import { SimulatedPlayer } from '../../services/audio/simulated-player';
 import { Container, overrideWithValue } from '../../state/container';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
 import { audioControllerProvider, queueStateProvider } from './audio-controller';
@@ -22,11 +24,12 @@ const source = {
 async function openContainer() {
   const clock = new ManualClock();
   const { platform, close } = await openTestPlatform({ clock });
+  const sound = new SimulatedPlayer(clock, () => ({ durationMs: 60_000 }));
   const container = new Container({
     overrides: [
       overrideWithValue(platformProvider, platform),
       overrideWithValue(sourceManagerProvider, new SourceManager([source])),
-      overrideWithValue(audioServiceProvider, new SimulatedAudioService(clock, () => ({ durationMs: 60_000 }))),
+      overrideWithValue(audioServiceProvider, new NativePlayerAudioService(sound, new SilentAudioSession(), clock)),
     ],
   });
   onTestFinished(async () => {

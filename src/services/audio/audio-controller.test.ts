@@ -9,7 +9,7 @@ it('plays the queue to its end without a gap and remembers each play once', asyn
   await player.playAll('abc');
   expect(player.state).toMatchObject({ isPlaying: true, isLoading: false, playingTrack: { title: 'a' } });
   await player.until(() => player.played === 'abc' && !player.state.isPlaying);
-  expect(player.audio.followed).toEqual(['b#1', 'c#1']);
+  expect(player.sound.followed).toEqual(['b#1', 'c#1']);
   expect(player.queue.currentIndex).toBe(2);
   expect(await player.history()).toBe('abc');
 
@@ -263,7 +263,7 @@ it('follows a queue that changes while a track plays', async () => {
   await player.clock.advance(2000);
   await player.controller.addNext(testTrack('x'));
   await player.until(() => player.played === 'axb');
-  expect(player.audio.followed).toEqual(['x#1', 'b#1']);
+  expect(player.sound.followed).toEqual(['x#1', 'b#1']);
 });
 
 it('plays on when the queue is cleared, and then goes on with the new one', async () => {
@@ -291,7 +291,7 @@ it('leaves the back end to the radio until music is asked for', async () => {
   for (const ask of [() => controller.returnFromRadio(positionMs, 0), () => controller.play()]) {
     await controller.pause();
     isRadioPlaying = true;
-    void player.audio.playUrl('station');
+    void player.audio.playUrl('station', {});
     await player.clock.advance(12_000);
     expect(player.state).toMatchObject({ positionMs, playingTrack: { title: 'a' } });
 

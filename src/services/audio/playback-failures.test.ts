@@ -2,16 +2,14 @@ import { expect, it } from 'vitest';
 import { openTestPlayer, type TestPlayerOptions, testTrack } from '../../../host/test-player';
 import { PlayHistoryRepository } from '../../data/repositories/play-history-repository';
 import { YouTubeApiException } from '../../data/sources/source-api-exception';
-import type { PlaybackEndReason } from './playback-end-reason';
-import type { SimulatedMedium } from './simulated-audio-service';
+import type { SimulatedMedium } from './simulated-player';
 
 const offline = new YouTubeApiException('network_error', 'offline');
 const unavailable = new YouTubeApiException('unavailable', 'gone');
-const reset: PlaybackEndReason = { type: 'TransportFailed', kind: 'reset', raw: 'socket closed' };
-const notFound: PlaybackEndReason = { type: 'MediaUnopenable', raw: 'response code: 404' };
-const forbidden: PlaybackEndReason = { type: 'MediaUnopenable', raw: 'response code: 403' };
-const undecodable: PlaybackEndReason = { type: 'DecoderFailed', raw: 'decoding failed' };
-const hungUp: PlaybackEndReason = { type: 'EndedPrematurely', atMs: 5000, expectedMs: 10_000 };
+const notFound = 'response code: 404';
+const reset = { failure: 'socket closed' };
+const forbidden = { failure: 'response code: 403' };
+const undecodable = { failure: 'decoding failed' };
 
 it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
   [
@@ -22,13 +20,13 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
   ],
   [
     'a stream is refused, but not another one',
-    { media: (address) => (address === 'b#1' ? { opensWith: notFound } : {}), alternative: () => 'b#other' },
+    { media: (address) => (address === 'b#1' ? { refusal: notFound } : {}), alternative: () => 'b#other' },
     'a#1 b#other c#1',
     [],
   ],
   [
     'no stream of a track can be opened',
-    { media: (address) => (address.startsWith('b') ? { opensWith: notFound } : {}) },
+    { media: (address) => (address.startsWith('b') ? { refusal: notFound } : {}) },
     'a#1 c#1',
     ['Cannot play "b", skipped'],
   ],
@@ -46,43 +44,43 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
   ],
   [
     'the connection breaks',
-    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: reset } } : {}) },
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: reset } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
   ],
   [
     'a server hangs up',
-    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: hungUp } } : {}) },
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: 'end' } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
   ],
   [
     'a track is shorter than it says',
-    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: hungUp } } : {}) },
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: 'end' } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
   ],
   [
     'data stays away',
-    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: 'stall' } } : {}) },
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
   ],
   [
     'the address of a stream expires while it plays',
-    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, reason: forbidden } } : {}) },
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: forbidden } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
   ],
   [
     'a track can be decoded only to its middle',
-    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: undecodable } } : {}) },
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: undecodable } } : {}) },
     'a#1 b#1 b#2 c#1',
     ['Cannot play "b", skipped'],
   ],
   [
     'a connection breaks at the same place for ever',
-    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, reason: reset } } : {}) },
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: reset } } : {}) },
     'a#1 b#1 b#2 b#3 b#4 b#5 b#6 c#1',
     ['Cannot play "b": Network connection failed, skipped'],
   ],
@@ -90,14 +88,14 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
   const player = await openTestPlayer(options);
   await player.playAll('abc');
   await player.until(() => player.played.endsWith('c') && !player.state.isPlaying);
-  expect(player.audio.played.join(' ')).toBe(played);
+  expect(player.sound.played.join(' ')).toBe(played);
   expect(player.messages).toEqual(toasts);
   expect(await player.history()).toBe(played.includes('b') ? 'abc' : 'ac');
 });
 
 it('a track that somebody pressed is not passed over in silence', async () => {
   let isBroken = true;
-  const player = await openTestPlayer({ media: () => (isBroken ? { opensWith: notFound } : {}) });
+  const player = await openTestPlayer({ media: () => (isBroken ? { refusal: notFound } : {}) });
   await player.playAll('abc', 1);
   await player.clock.advance(5000);
   expect(player.state).toMatchObject({ isPlaying: false, error: 'Playback failed: b', playingTrack: { title: 'b' } });
@@ -113,7 +111,7 @@ it.each([
   const player = await openTestPlayer({
     media: (address) => ({
       durationMs: 60_000,
-      ...(address === 'a#1' && { breaks: { atMs: 5000, reason: reset } }),
+      ...(address === 'a#1' && { breaks: { atMs: 5000, with: reset } }),
     }),
   });
   await player.playAll('a');
@@ -131,7 +129,7 @@ it('waits for a lost network, and goes on where it was', async () => {
   const player = await openTestPlayer({
     isOnline: () => isOnline,
     resolve: async () => (isOnline ? undefined : Promise.reject(offline)),
-    media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, reason: 'stall' } } : {}),
+    media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}),
   });
   await player.playAll('abc');
   isOnline = false;
@@ -165,7 +163,7 @@ it('starts nothing by itself when a connection breaks during a pause, or a retry
     await player.playAll('ab');
     await player.clock.advance(5000);
     if (!whilePlaying) await player.controller.pause();
-    player.audio.endReasons.emit(reset);
+    player.sound.fail('socket closed');
     await player.clock.advance(500);
     if (whilePlaying) await player.controller.pause();
     await player.clock.advance(60_000);
@@ -182,7 +180,7 @@ it('keeps quiet when the output device is gone', async () => {
   await player.playAll('ab');
   for (const afterMs of [1000, 1000, 4000]) {
     await player.clock.advance(afterMs);
-    player.audio.endReasons.emit({ type: 'OutputDeviceFailed', raw: 'audiotrack init' });
+    player.sound.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' });
   }
   expect(player.messages).toHaveLength(2);
   await player.audio.play();
@@ -192,7 +190,7 @@ it('keeps quiet when the output device is gone', async () => {
 
 it('returns to the queue after a track in between that had to be retried', async () => {
   const player = await openTestPlayer({
-    media: (address) => (address === 'x#1' ? { breaks: { atMs: 5000, reason: reset } } : {}),
+    media: (address) => (address === 'x#1' ? { breaks: { atMs: 5000, with: reset } } : {}),
   });
   await player.playAll('abc', 1);
   await player.finish(player.controller.playTemporary(testTrack('x')));
@@ -201,11 +199,11 @@ it('returns to the queue after a track in between that had to be retried', async
 
 it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', async () => {
   const troubles: readonly ((visit: number) => Partial<SimulatedMedium>)[] = [
-    () => ({ opensWith: notFound }),
-    (visit) => (visit === 1 ? { breaks: { atMs: 1000, reason: reset } } : {}),
+    () => ({ refusal: notFound }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, with: reset } } : {}),
     (visit) => ({ hangs: visit === 1 }),
-    () => ({ opensWith: { type: 'MediaUnopenable', raw: 'unrecognized input format' } }),
-    (visit) => (visit === 1 ? { breaks: { atMs: 1000, reason: hungUp } } : {}),
+    () => ({ refusal: 'unrecognized input format' }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, with: 'end' } } : {}),
   ];
   const visits = new Map<string, number>();
   const player = await openTestPlayer({
@@ -221,7 +219,7 @@ it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', asyn
   await player.finish(player.controller.playAt(0));
   await player.until(() => player.state.playingTrack?.title === '100');
 
-  const played = player.audio.played.map(titleAt);
+  const played = player.sound.played.map(titleAt);
   const inOrder = [...new Set(played)];
   expect(inOrder).toEqual([...inOrder].sort((a, b) => Number(a) - Number(b)));
   // Two of five troubles leave nothing to play.

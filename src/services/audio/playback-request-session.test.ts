@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest';
 import { Track } from '../../data/models/track';
 import { ManualClock } from '../../platform/manual-clock';
+import { SilentAudioSession } from './audio-session';
 import type { PlaybackSelection } from './audio-stream-manager';
+import { NativePlayerAudioService } from './native-player-audio-service';
 import type { PlaybackEndReason } from './playback-end-reason';
 import { PlaybackRequestSession } from './playback-request-session';
 import type { PlaybackSessionResult } from './playback-session-result';
 import { defaultPlaybackTimeoutBudget } from './playback-timeout';
-import { SimulatedAudioService, type SimulatedMedium } from './simulated-audio-service';
+import { type SimulatedMedium, SimulatedPlayer } from './simulated-player';
 
 const undecodable: PlaybackEndReason = { type: 'DecoderFailed', raw: 'decoder' };
 
@@ -18,7 +20,8 @@ interface Script {
 
 function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Script = {}) {
   const clock = new ManualClock();
-  const audio = new SimulatedAudioService(clock, (address) => ({ durationMs: 60_000, ...media(address) }));
+  const sound = new SimulatedPlayer(clock, (address) => ({ durationMs: 60_000, ...media(address) }));
+  const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
   const selection = (url: string, track: Track): PlaybackSelection => ({
     media: { type: 'remote', url, headers: {}, track },
     streamResult: null,
@@ -51,7 +54,7 @@ function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Scrip
     });
     return results;
   };
-  return { clock, audio, session, start };
+  return { clock, audio, sound, session, start };
 }
 
 it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
@@ -71,7 +74,7 @@ it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
 });
 
 it('ends at once when another request takes over', async () => {
-  const { clock, start, audio } = openSession({ resolveMs: 1000 });
+  const { clock, start, sound } = openSession({ resolveMs: 1000 });
   const older = start('a');
   await clock.advance(500);
   const newer = start('b');
@@ -79,7 +82,7 @@ it('ends at once when another request takes over', async () => {
   expect(older).toMatchObject([{ afterMs: 500, result: { kind: 'superseded' } }]);
   await clock.advance(2000);
   expect(newer).toMatchObject([{ result: { kind: 'completed' } }]);
-  expect(audio.played).toEqual(['b']);
+  expect(sound.played).toEqual(['b']);
 });
 
 it.each([
