@@ -72,10 +72,17 @@ async function findAndPlay(page: Page, title: string): Promise<Wait> {
 /** Runs in the page. */
 async function pressAndListen(row: Element): Promise<Wait> {
   const { play } = HTMLMediaElement.prototype;
+  const { resume } = AudioContext.prototype;
+  let opening: Promise<void> | undefined;
+  // Where the page plays through an output of its own, that has to be open too.
+  AudioContext.prototype.resume = function () {
+    opening = resume.call(this);
+    return opening;
+  };
   const start = performance.now();
   const playing = new Promise<HTMLMediaElement>((resolve) => {
     HTMLMediaElement.prototype.play = async function () {
-      await play.call(this);
+      await Promise.all([play.call(this), opening]);
       resolve(this);
     };
   });
@@ -83,6 +90,7 @@ async function pressAndListen(row: Element): Promise<Wait> {
   const { currentSrc } = await playing;
   const ms = performance.now() - start;
   HTMLMediaElement.prototype.play = play;
+  AudioContext.prototype.resume = resume;
 
   await new Promise((resolve) => setTimeout(resolve, 200));
   const startAlone = performance.now();

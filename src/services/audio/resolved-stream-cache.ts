@@ -10,25 +10,34 @@ export interface ResolutionTerms {
   readonly authHeaders: RequestHeaders | null;
 }
 
+interface ResolvedStream {
+  readonly stream: AudioStreamResult;
+  readonly expiry: Date | null;
+  readonly terms: ResolutionTerms;
+}
+
 /** The streams resolved last, so that a track which is played again needs no request. */
 export class ResolvedStreamCache {
   /** From the least to the most recently used. */
-  readonly #streams = new Map<string, { readonly stream: AudioStreamResult; readonly terms: ResolutionTerms }>();
+  readonly #streams = new Map<string, ResolvedStream>();
 
+  /** For as long as the address that the track carries is valid. */
   remember(track: Track, stream: AudioStreamResult, { config, authHeaders }: ResolutionTerms): void {
     const key = streamKey(track);
     this.#streams.delete(key);
-    this.#streams.set(key, { stream, terms: { config, authHeaders } });
+    this.#streams.set(key, { stream, expiry: track.audioUrlExpiry, terms: { config, authHeaders } });
     const [oldest] = this.#streams.keys();
     if (this.#streams.size > MAXIMUM_STREAMS && oldest !== undefined) this.#streams.delete(oldest);
   }
 
-  /** The stream that the track still carries, if it was resolved on the same terms. Any other is forgotten. */
+  /** A stream that was resolved on the same terms, whose address the track then carries. Any other is forgotten. */
   reuse(track: Track, { config, authHeaders }: ResolutionTerms, now: Date): AudioStreamResult | null {
-    if (!track.hasValidAudioUrl(now)) return null;
     const known = this.#streams.get(streamKey(track));
     this.forget(track);
-    if (known?.stream.url !== track.audioUrl || !contentEquals(known.terms, { config, authHeaders })) return null;
+    if (!known || !contentEquals(known.terms, { config, authHeaders })) return null;
+    track.audioUrl = known.stream.url;
+    track.audioUrlExpiry = known.expiry;
+    if (!track.hasValidAudioUrl(now)) return null;
     this.remember(track, known.stream, known.terms);
     return known.stream;
   }
@@ -43,7 +52,7 @@ export class ResolvedStreamCache {
   }
 }
 
-/** Parts of a video share their key until they have learned their cid. */
-export function streamKey(track: Track): string {
-  return `${track.uniqueKey}|${track.pageNum ?? ''}`;
+/** Parts of a video are known by their number until they have learned their cid. */
+export function streamKey({ uniqueKey, cid, pageNum }: Track): string {
+  return cid === null && pageNum !== null ? `${uniqueKey}|${pageNum}` : uniqueKey;
 }

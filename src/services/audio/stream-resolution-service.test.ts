@@ -43,8 +43,8 @@ const song = (fields: Partial<Track> = {}) =>
 
 it('asks once for a stream, until something that it depends on has changed', async () => {
   const { service, clock, settings, login, requests } = await openResolution();
-  const track = song();
-  const resolve = () => service.resolvePrimary(track, false, 'playback');
+  // Found anew each time, as in a search.
+  const resolve = () => service.resolvePrimary(song(), false, 'playback');
   await resolve();
   await resolve();
   expect(requests).toHaveLength(1);
@@ -59,10 +59,12 @@ it('asks once for a stream, until something that it depends on has changed', asy
   expect(requests.at(-1)?.authHeaders).toEqual(login.headers);
   await clock.advance(3_600_000 - 300_000);
   await resolve();
-  service.invalidateStream(track);
+  service.invalidateStream(song());
   await resolve();
-  await service.resolvePrimary(track, false, 'download');
-  expect(requests).toHaveLength(6);
+  await service.resolveFallback(song(), 'stream 5');
+  await resolve();
+  await service.resolvePrimary(song(), false, 'download');
+  expect(requests).toHaveLength(7);
 });
 
 it('keeps the address with the stored track and leaves its playlists as they have become', async () => {

@@ -106,6 +106,7 @@ export class StreamResolutionService {
 
   /** Another stream than the one that failed, or null. */
   async resolveFallback(track: Track, failedUrl: string): Promise<RemoteStreamResolution | null> {
+    this.#cache.forget(track);
     const source = this.#source(track.sourceType);
     log.debug(`Resolving fallback stream for ${track.groupKey}`);
     const request = await this.#request(track, failedUrl);
@@ -185,8 +186,10 @@ export class StreamResolutionService {
   /** With the settings and the login of this moment. */
   async #request(track: Track, failedUrl: string | null = null): Promise<StreamRequest> {
     const { sourceType, sourceId, cid, pageNum } = track;
-    const settings = await this.#settings.get();
-    const authHeaders = await this.#options.auth.authForPlay(sourceType);
+    const [settings, authHeaders] = await Promise.all([
+      this.#settings.get(),
+      this.#options.auth.authForPlay(sourceType),
+    ]);
     return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl };
   }
 
