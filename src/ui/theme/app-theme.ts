@@ -82,6 +82,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
               animationIterationCount: '1 !important',
               transitionDuration: '0s !important',
             },
+            '::view-transition-group(root)': { animationDuration: '1ms' },
           },
         },
       },
