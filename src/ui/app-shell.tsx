@@ -28,11 +28,10 @@ export function AppShell() {
   const isLost = pages.some(({ path }) => !routeFor(path));
   useEffect(() => {
     if (!isLost) return;
-    let isStillLost = true;
-    void startPath(container).then((path) => isStillLost && begin(path));
-    return () => {
-      isStillLost = false;
-    };
+    void startPath(container).then((path) => {
+      // The person may be on the way to another page by now.
+      if (!routeFor(window.location.pathname)) begin(path);
+    });
   }, [isLost, container]);
 
   const select = ({ path }: Destination) => {
