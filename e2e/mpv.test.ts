@@ -117,6 +117,16 @@ it('goes on to the next medium with the headers of its own', async () => {
   expect(cookies).toEqual(['a=1, b']);
 });
 
+it('comes to its end when the next medium can not be opened', async () => {
+  const advanced: unknown[] = [];
+  service.advancedToNext.listen((medium) => advanced.push(medium));
+  await service.playFile(tonePath);
+  const track = new Track({ sourceType: 'youtube', sourceId: 'next', title: 'Next' });
+  await service.setNextMedia({ type: 'remote', url: `${base}/missing`, headers: {}, track });
+  expect(await theEnd()).toEqual({ type: 'EndedNaturally' });
+  expect([advanced, service.processingState, service.isPlaying]).toEqual([[], 'completed', true]);
+});
+
 it('survives a crash of the engine', async () => {
   await service.playFile(tonePath);
   const engine = execFileSync('pgrep', ['-P', `${process.pid}`, '-f', 'audio-process'], { encoding: 'utf8' });

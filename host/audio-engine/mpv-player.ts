@@ -45,8 +45,6 @@ const OBSERVED = [
   'idle-active',
   'eof-reached',
   'paused-for-cache',
-  'playlist-pos',
-  'playlist-count',
   'time-pos',
   'duration',
   'demuxer-cache-time',
@@ -71,6 +69,8 @@ export class MpvPlayer {
   readonly #headers: string[] = [];
   #isStarting = false;
   #startedEntryId = 0;
+  /** What is heard, while the entry after it may have started to load. */
+  #loadedEntryId = 0;
   #opening: Opening | null = null;
   #lines: string[] = [];
   #positionToldAt = 0;
@@ -160,13 +160,13 @@ export class MpvPlayer {
         this.#setStarting(true);
         break;
       case 'loaded':
+        this.#loadedEntryId = this.#startedEntryId;
+        if (this.#opening?.entryId !== this.#loadedEntryId) this.#tell({ type: 'advanced' });
         this.#setStarting(false);
-        this.#tellDuration();
-        this.#tellPosition();
-        if (this.#opening?.entryId === this.#startedEntryId) {
-          this.#opening.resolve();
-          this.#opening = null;
-        }
+        this.#tell({ type: 'duration', durationMs: this.#milliseconds('duration') });
+        this.#tell({ type: 'position', positionMs: this.#milliseconds('time-pos') ?? 0 });
+        this.#opening?.resolve();
+        this.#opening = null;
         break;
       case 'ended':
         this.#setStarting(false);
@@ -188,8 +188,11 @@ export class MpvPlayer {
     if (this.#opening?.entryId === entryId) {
       this.#opening.reject(Object.assign(new Error(lines.join('\n')), { name: 'OpenFailure', lines }));
       this.#opening = null;
-    } else {
+    } else if (entryId === this.#loadedEntryId) {
       this.#tell({ type: 'failed', lines });
+    } else {
+      // What can't be opened can't follow either.
+      this.#tell({ type: 'completed', isCompleted: true });
     }
   }
 
@@ -208,19 +211,11 @@ export class MpvPlayer {
       case 'paused-for-cache':
         this.#tellBuffering();
         break;
-      case 'playlist-pos':
-      case 'playlist-count':
-        this.#tell({
-          type: 'playlist',
-          index: Math.max(0, this.#number('playlist-pos') ?? 0),
-          length: this.#number('playlist-count') ?? 0,
-        });
-        break;
       case 'time-pos':
         if (performance.now() - this.#positionToldAt >= POSITION_PERIOD_MS) this.#tellPosition();
         break;
       case 'duration':
-        this.#tellDuration();
+        if (this.#isHeard) this.#tell({ type: 'duration', durationMs: milliseconds(value) });
         break;
       case 'demuxer-cache-time':
         this.#tell({ type: 'buffered', positionMs: milliseconds(value) ?? 0 });
@@ -249,26 +244,28 @@ export class MpvPlayer {
   }
 
   #tellPlaying(): void {
-    const isPlaying = !this.#is('pause') && !this.#is('idle-active') && !this.#is('eof-reached');
-    this.#tell({ type: 'playing', isPlaying });
+    if (this.#is('idle-active')) return;
+    this.#tell({ type: 'playing', isPlaying: !this.#is('pause') && !this.#is('eof-reached') });
   }
 
   #tellPosition(): void {
+    const positionMs = this.#milliseconds('time-pos');
+    if (positionMs === null || !this.#isHeard) return;
     this.#positionToldAt = performance.now();
-    this.#tell({ type: 'position', positionMs: milliseconds(this.#mpv.get('time-pos')) ?? 0 });
+    this.#tell({ type: 'position', positionMs });
   }
 
-  #tellDuration(): void {
-    this.#tell({ type: 'duration', durationMs: milliseconds(this.#mpv.get('duration')) });
+  /** Otherwise the properties are those of no entry, or of one that has yet to begin. */
+  get #isHeard(): boolean {
+    return !this.#isStarting && !this.#is('idle-active');
   }
 
   #is(name: string): boolean {
     return this.#values.get(name) === 'yes';
   }
 
-  #number(name: string): number | null {
-    const value = this.#values.get(name);
-    return value === undefined || value === null ? null : Number(value);
+  #milliseconds(name: string): number | null {
+    return milliseconds(this.#mpv.get(name));
   }
 }
 

@@ -7,12 +7,13 @@ export interface AudioEngineDevice {
 }
 
 export type AudioEngineEvent =
-  /** False also while nothing is loaded and after the end of the last entry. */
+  /** False also after the end of the last entry. */
   | { readonly type: 'playing'; readonly isPlaying: boolean }
   | { readonly type: 'buffering'; readonly isBuffering: boolean }
-  /** The last entry has come to its end, or is no longer there. */
+  /** An entry has come to its end, and none could follow; or it is no longer there. */
   | { readonly type: 'completed'; readonly isCompleted: boolean }
-  | { readonly type: 'playlist'; readonly index: number; readonly length: number }
+  /** The second entry has begun. */
+  | { readonly type: 'advanced' }
   | { readonly type: 'position'; readonly positionMs: number }
   | { readonly type: 'duration'; readonly durationMs: number | null }
   | { readonly type: 'buffered'; readonly positionMs: number }

@@ -200,8 +200,8 @@ export class MpvPlayer implements Player {
       case 'buffered':
         this.bufferedPositions.emit(event.positionMs);
         break;
-      case 'playlist':
-        if (event.index > 0 && this.#hasNext) void this.#advance();
+      case 'advanced':
+        if (this.#hasNext) void this.#advance();
         break;
       case 'failed':
         this.#breakOff(event.lines.join('\n'));
