@@ -200,6 +200,36 @@ it('makes no sound after a stop or a pause that came while it loaded', async () 
   });
 });
 
+it('plays at once what was loaded ahead', async () => {
+  let requests = 0;
+  server.on('request', () => {
+    requests += 1;
+  });
+  const url = `${base}/slow`;
+  await open.page.evaluate(
+    async ([path, url]) => {
+      const { clock, service } = window.audio;
+      await service.playFile(path);
+      await service.setNextMedia({ type: 'remote', url, headers: {}, track: {} as Track });
+      await clock.delay(700);
+      await service.stop();
+    },
+    [tonePath, url] as const,
+  );
+  const requestsAhead = requests;
+  const positionMs = await open.page.evaluate(async (url) => {
+    const { clock, service } = window.audio;
+    await service.playUrl(url, {});
+    await clock.delay(400);
+    const { positionMs } = service;
+    await service.stop();
+    return positionMs;
+  }, url);
+  expect(positionMs).toBeGreaterThan(200);
+  expect(requestsAhead).toBeGreaterThan(0);
+  expect(requests).toBe(requestsAhead);
+});
+
 it('lets the next medium follow at once', async () => {
   for (const format of ['fragmented.m4a', 'webm'] as const) {
     // A browser on a busy machine plays in larger blocks; the bench tells the exact figures.

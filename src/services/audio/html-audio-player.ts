@@ -1,6 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import type { Clock, Timer } from '../../platform/clock';
 import type { Media, MediaSource } from '../../platform/media';
+import { contentEquals } from '../../state/content-equals';
 import { EventStream, ValueStream } from '../../state/stream';
 import { idlePlayerState, type QorPlayerState } from './audio-service';
 import { findMediumEdges, type MediumEdges, noEdges } from './medium-edges';
@@ -16,6 +17,8 @@ const START_DELAY_MS = 7;
 const STALLS_AFTER_MS = 2000;
 /** The last moments are measured anew, for timers are not exact. */
 const FINAL_APPROACH_MS = 30;
+/** Whoever asks for the next source stops the present one first. */
+const SPARE_FOR_MS = 5000;
 
 /** What an element says of its error, where the host knows no better. */
 const elementErrors: Readonly<Record<number, string>> = {
@@ -52,6 +55,8 @@ export class HtmlAudioPlayer implements Player {
   #next: Deck | null = null;
   /** The source before, whose last moments are still to be heard. */
   #ending: Deck | null = null;
+  /** Was loaded ahead when everything was cleared, and may be the very source that is opened now. */
+  #spare: Deck | null = null;
   #isWanted = false;
   #volume = 1;
   #loads = 0;
@@ -96,7 +101,7 @@ export class HtmlAudioPlayer implements Player {
   async open(source: MediaSource): Promise<number | null> {
     this.#clear();
     const load = this.#loads;
-    const deck = await this.#load(source);
+    const deck = this.#takeSpare(source) ?? (await this.#load(source));
     if (load !== this.#loads) {
       this.#release(deck);
       throw interrupted;
@@ -194,6 +199,7 @@ export class HtmlAudioPlayer implements Player {
 
   dispose(): void {
     this.#clear();
+    this.#dropSpare();
     this.#speaker.close();
     for (const stream of [this.playerStates, this.positions, this.durations, this.bufferedPositions, this.speeds]) {
       stream.close();
@@ -234,6 +240,7 @@ export class HtmlAudioPlayer implements Player {
 
   #untilKnown(deck: Deck): Promise<void> {
     return new Promise((resolve, reject) => {
+      if (deck.element.readyState >= HTMLMediaElement.HAVE_METADATA) resolve();
       this.#listen(deck, 'loadedmetadata', resolve);
       this.#listen(deck, 'error', () => void this.#explain(deck).then(reject));
       deck.lifetime.signal.addEventListener('abort', () => reject(interrupted));
@@ -378,9 +385,33 @@ export class HtmlAudioPlayer implements Player {
     this.#halt();
     this.#end();
     this.#release(this.#deck);
-    this.#release(this.#next);
     this.#deck = null;
+    if (this.#next) this.#spareNext(this.#next);
     this.#next = null;
+  }
+
+  #spareNext(next: Deck): void {
+    this.#dropSpare();
+    this.#spare = next;
+    this.#clock.after(SPARE_FOR_MS, () => {
+      if (this.#spare === next) this.#dropSpare();
+    });
+  }
+
+  #takeSpare(source: MediaSource): Deck | null {
+    const spare = this.#spare;
+    if (!spare || spare.element.error || !contentEquals(spare.source, source)) {
+      this.#dropSpare();
+      return null;
+    }
+    this.#spare = null;
+    this.#adjust(spare.element);
+    return spare;
+  }
+
+  #dropSpare(): void {
+    this.#release(this.#spare);
+    this.#spare = null;
   }
 
   #release(deck: Deck | null): void {
