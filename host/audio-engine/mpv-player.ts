@@ -173,6 +173,8 @@ export class MpvPlayer {
         if (event.hasFailed) setTimeout(() => this.#fail(event.entryId, lines), LATE_LINES_MS);
         break;
       case 'log':
+        // Said when a pause comes right after a play: nothing is wrong with the device.
+        if (event.text.startsWith('illegal state')) break;
         if (event.prefix === 'ao' || event.prefix.startsWith('ao/')) {
           this.#tell({ type: 'outputFailed', message: event.text });
         }
