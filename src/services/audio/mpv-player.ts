@@ -91,9 +91,9 @@ export class MpvPlayer implements Player {
     if (this.#phase === 'idle') return;
     // A medium that has ended would stay there.
     if (this.#isCompleted) await this.seekTo(0);
-    await (await this.start()).play();
     this.#isPlaying = true;
     this.#tell();
+    await (await this.start()).play();
   }
 
   async pause(): Promise<void> {
