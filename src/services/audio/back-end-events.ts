@@ -74,7 +74,7 @@ export class BackEndEvents {
     }
     // A back end that loads or has broken down does not play either.
     const hasMedium = state.processingState === 'ready' || state.processingState === 'buffering';
-    if (hasMedium) player.playing.isPaused = !state.playing;
+    if (hasMedium && !player.isLoading) player.playing.isPaused = !state.playing;
     const { positionMs, ...shown } = effectivePlaybackState(state, audio.positionMs, player.isLoading);
     status.change(shown);
     watchdog.update(shown.isBuffering && shown.isPlaying && trackEnd.isExpected);
