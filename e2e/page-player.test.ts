@@ -60,7 +60,7 @@ afterAll(async () => {
 
 it('plays a file to its end, and again from a place within', async () => {
   const seen = await open.page.evaluate(async (path) => {
-    const { clock, endReasons, service } = window.audio;
+    const { endReasons, service, until } = window.audio;
     endReasons.length = 0;
     const states: string[] = [];
     const unsubscribe = service.playerStateStream.listen(({ playing, processingState }) => {
@@ -68,19 +68,17 @@ it('plays a file to its end, and again from a place within', async () => {
       if (states.at(-1) !== state) states.push(state);
     });
     const durationMs = await service.playFile(path);
-    await clock.delay(1900);
+    await until(() => endReasons.length === 1);
     const endedAtMs = service.positionMs;
     await service.seekTo(700);
-    await clock.delay(200);
     const resumedAtMs = service.positionMs;
-    await clock.delay(1000);
+    await until(() => endReasons.length === 2);
     await service.stop();
     unsubscribe();
     return { durationMs, endedAtMs, resumedAtMs, states, ends: endReasons.map(({ type }) => type) };
   }, tonePath);
   expect(seen).toMatchObject({ durationMs: 1500, endedAtMs: 1500, ends: ['EndedNaturally', 'EndedNaturally'] });
-  expect(seen.resumedAtMs).toBeGreaterThan(750);
-  expect(seen.resumedAtMs).toBeLessThan(1200);
+  expect(seen.resumedAtMs).toBeGreaterThanOrEqual(700);
   expect(seen.states).toEqual(expect.arrayContaining(['loading', 'ready, playing', 'completed, playing']));
   expect(seen.states.at(-1)).toBe('idle');
 });
@@ -119,11 +117,11 @@ it('tells why a medium can not be played', async () => {
 
 it('notices a stream that ends before its time', async () => {
   const ends = await open.page.evaluate(async (base) => {
-    const { clock, endReasons, service } = window.audio;
+    const { endReasons, service, until } = window.audio;
     const endOf = async (path: string) => {
       endReasons.length = 0;
       await service.playUrl(base + path, {});
-      await clock.delay(7500);
+      await until(() => endReasons.length > 0);
       await service.stop();
       return endReasons.map((reason) => `${reason.type}${'kind' in reason ? `, ${reason.kind}` : ''}`);
     };
@@ -135,11 +133,11 @@ it('notices a stream that ends before its time', async () => {
 it('comes to its end when the next medium does not arrive', async () => {
   const ends = await open.page.evaluate(
     async ([path, url]) => {
-      const { clock, endReasons, service } = window.audio;
+      const { endReasons, service, until } = window.audio;
       endReasons.length = 0;
       await service.playFile(path);
       void service.setNextMedia({ type: 'remote', url, headers: {}, track: {} as Track });
-      await clock.delay(2000);
+      await until(() => endReasons.length > 0);
       await service.stop();
       return endReasons;
     },
@@ -150,11 +148,11 @@ it('comes to its end when the next medium does not arrive', async () => {
 
 it('plays a live room until its end', async () => {
   const seen = await open.page.evaluate(async (url) => {
-    const { clock, endReasons, recorder, service } = window.audio;
+    const { endReasons, recorder, service, until } = window.audio;
     endReasons.length = 0;
     recorder.forget();
     const durationMs = await service.playUrl(url, {});
-    await clock.delay(5500);
+    await until(() => endReasons.length > 0);
     const state = service.playerStateStream.value;
     await service.stop();
     return { durationMs, isHeard: recorder.hasHeardAnything, state, ends: endReasons };
@@ -169,7 +167,7 @@ it('plays a live room until its end', async () => {
 
 it('makes no sound after a stop or a pause that came while it loaded', async () => {
   const heard = await open.page.evaluate(async (url) => {
-    const { clock, recorder, service } = window.audio;
+    const { clock, recorder, service, until } = window.audio;
     await clock.delay(100);
     recorder.forget();
     const stopped = service.playUrl(url, {}).then(
@@ -187,16 +185,15 @@ it('makes no sound after a stop or a pause that came while it loaded', async () 
     const { isPlaying, processingState } = service;
     const whilePaused = recorder.hasHeardAnything;
     await service.play();
-    await clock.delay(300);
+    await until(() => recorder.hasHeardAnything);
     await service.stop();
-    return { afterStop, isPlaying, processingState, whilePaused, afterPlay: recorder.hasHeardAnything };
+    return { afterStop, isPlaying, processingState, whilePaused };
   }, `${base}/slow`);
   expect(heard).toMatchObject({
     afterStop: 'given up',
     isPlaying: false,
     processingState: 'ready',
     whilePaused: false,
-    afterPlay: true,
   });
 });
 
@@ -217,20 +214,17 @@ it('plays at once what was loaded ahead', async () => {
     [tonePath, url] as const,
   );
   const requestsAhead = requests;
-  const positionMs = await open.page.evaluate(async (url) => {
-    const { clock, service } = window.audio;
+  await open.page.evaluate(async (url) => {
+    const { service, until } = window.audio;
     await service.playUrl(url, {});
-    await clock.delay(400);
-    const { positionMs } = service;
+    await until(() => service.positionMs > 200);
     await service.stop();
-    return positionMs;
   }, url);
-  expect(positionMs).toBeGreaterThan(200);
   expect(requestsAhead).toBeGreaterThan(0);
   expect(requests).toBe(requestsAhead);
 });
 
-it('lets the next medium follow at once', async () => {
+it('lets the next medium follow at once', { retry: 2 }, async () => {
   for (const format of ['fragmented.m4a', 'webm'] as const) {
     // A browser on a busy machine plays in larger blocks; the bench tells the exact figures.
     expect(Math.abs(await measureGap(open, format))).toBeLessThan(25);

@@ -34,7 +34,10 @@ async function openAudio() {
   const endReasons: PlaybackEndReason[] = [];
   service.endReasons.listen((reason) => endReasons.push(reason));
   await service.initialize();
-  return { service, recorder, endReasons, clock };
+  const until = async (isSo: () => boolean) => {
+    while (!isSo()) await clock.delay(20);
+  };
+  return { service, recorder, endReasons, clock, until };
 }
 
 window.audio = await openAudio();
