@@ -67,7 +67,7 @@ export class AudioController {
     return this.#initialization;
   }
 
-  /** Plays on, or plays the queue's current track when nothing is loaded. */
+  /** Plays on, at once also what waits for the network; the queue's current track when nothing is loaded. */
   play(): Promise<void> {
     return this.#run('play', () => this.#resume());
   }
@@ -91,10 +91,7 @@ export class AudioController {
   }
 
   async togglePlayPause(): Promise<void> {
-    const { isNetworkError, isPlaying } = this.#parts.status.state;
-    if (isNetworkError) await this.retryManually();
-    else if (isPlaying) await this.pause();
-    else await this.play();
+    await (this.#parts.status.state.isPlaying ? this.pause() : this.play());
   }
 
   /** Tries again at once what waits for the network. */
@@ -284,12 +281,14 @@ export class AudioController {
 
   async #resume(): Promise<void> {
     const { audio } = this.#environment;
-    const { player, queuePlayer, status } = this.#parts;
+    const { player, queuePlayer, recovery, status } = this.#parts;
     const { track, state } = status;
     const { mode, isPaused } = player.playing;
     const hasEnded = state.durationMs !== null && state.durationMs - state.positionMs <= END_MS;
     const positionMs = hasEnded ? 0 : state.positionMs;
-    if (!track) {
+    if (state.isNetworkError) {
+      await recovery.retryManually();
+    } else if (!track) {
       await queuePlayer.playCurrent({ positionMs: this.#queue.currentPositionMs });
     } else if (player.isLoading) {
       // What loads to be played needs no push; what is only being restored does.
