@@ -1,11 +1,6 @@
 import type { Page } from 'playwright-core';
 import { Qor } from '../e2e/qor';
-import type { OpenDatabase } from '../src/data/database/database';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
-import { Track } from '../src/data/models/track';
-import { QueueRepository } from '../src/data/repositories/queue-repository';
-import { prepareLibrary } from './prepared-library';
-import { playableSongs } from './sound';
+import { prepareLibrary, queueSongs } from './prepared-library';
 import type { Print } from './timing';
 
 const ROUNDS = 5;
@@ -14,7 +9,7 @@ const TRACKS_A_ROUND = 50;
 /** What the page keeps of the tracks that it has played. The first round fills its caches. */
 export async function benchEndurance(print: Print): Promise<void> {
   const qor = await Qor.prepare();
-  await prepareLibrary(qor.folder, fillQueue);
+  await prepareLibrary(qor.folder, queueSongs);
   const page = await qor.open();
   for (let round = 1; round <= ROUNDS; round += 1) {
     for (let track = 0; track < TRACKS_A_ROUND; track += 1) await playNext(page);
@@ -37,18 +32,4 @@ async function memory(page: Page): Promise<string> {
   await session.detach();
   const metric = (name: string) => metrics.find((candidate) => candidate.name === name)?.value ?? Number.NaN;
   return `${(metric('JSHeapUsedSize') / 1024 / 1024).toFixed(1)} MiB, ${metric('Nodes')} elements`;
-}
-
-/** The songs of all services, over and over. */
-async function fillQueue(database: OpenDatabase): Promise<void> {
-  const tracks = playableSongs.flatMap(({ title, bilibili, youtube, netease }) => [
-    new Track({ sourceType: 'bilibili', sourceId: bilibili.bvid, title }),
-    new Track({ sourceType: 'youtube', sourceId: youtube.id, title }),
-    new Track({ sourceType: 'netease', sourceId: `${netease.id}`, title }),
-  ]);
-  const queues = new QueueRepository(database);
-  const queue = await queues.getOrCreate();
-  queue.trackIds = await database.collection(trackSchema).putMany(tracks);
-  queue.loopMode = 'all';
-  await queues.save(queue);
 }

@@ -2,7 +2,16 @@ import { openTestPlatform } from '../host/test-platform';
 import type { OpenDatabase } from '../src/data/database/database';
 import { runDatabaseMigration } from '../src/data/database/migration';
 import { openQorDatabase } from '../src/data/database/open-database';
+import { trackSchema } from '../src/data/database/schemas/track-schema';
+import { Track } from '../src/data/models/track';
+import { QueueRepository } from '../src/data/repositories/queue-repository';
 import type { Platform } from '../src/platform/platform';
+import { songs } from '../stand-in/songs';
+
+/** The services refuse some of the others. */
+export const playableSongs = songs
+  .filter(({ youtube, netease }) => youtube.access === 'open' && netease.access === 'open')
+  .slice(0, 7);
 
 /** Makes the library that QOR will find in a data folder. */
 export async function prepareLibrary(
@@ -14,4 +23,19 @@ export async function prepareLibrary(
   await runDatabaseMigration(database);
   await fill(database, platform);
   await close();
+}
+
+/** A queue of the songs of all services, over and over. Their name is one that nobody searches for. */
+export async function queueSongs(database: OpenDatabase): Promise<void> {
+  const title = 'Queued';
+  const tracks = playableSongs.flatMap(({ bilibili, youtube, netease }) => [
+    new Track({ sourceType: 'bilibili', sourceId: bilibili.bvid, title }),
+    new Track({ sourceType: 'youtube', sourceId: youtube.id, title }),
+    new Track({ sourceType: 'netease', sourceId: `${netease.id}`, title }),
+  ]);
+  const queues = new QueueRepository(database);
+  const queue = await queues.getOrCreate();
+  queue.trackIds = await database.collection(trackSchema).putMany(tracks);
+  queue.loopMode = 'all';
+  await queues.save(queue);
 }

@@ -9,14 +9,8 @@ import { Playlist } from '../src/data/models/playlist';
 import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
 import { Track } from '../src/data/models/track';
 import { audioFile } from '../stand-in/audio';
-import { songs } from '../stand-in/songs';
-import { prepareLibrary } from './prepared-library';
+import { playableSongs, prepareLibrary, queueSongs } from './prepared-library';
 import { median, type Print } from './timing';
-
-/** The services refuse some of the others. */
-export const playableSongs = songs
-  .filter(({ youtube, netease }) => youtube.access === 'open' && netease.access === 'open')
-  .slice(0, 7);
 
 interface Wait {
   readonly ms: number;
@@ -27,7 +21,10 @@ interface Wait {
 /** From the press on a search result until it sounds, beside an audio element that is given the same address. */
 export async function benchSound(print: Print): Promise<void> {
   const qor = await Qor.prepare();
-  await prepareLibrary(qor.folder, (database) => addDownloads(database, qor.folder));
+  await prepareLibrary(qor.folder, async (database) => {
+    await addDownloads(database, qor.folder);
+    await queueSongs(database);
+  });
   const page = await qor.open();
   await page.getByRole('navigation').getByText('Search').click();
   for (const service of ['Bilibili', 'YouTube', 'NetEase Cloud Music']) {
@@ -41,6 +38,7 @@ export async function benchSound(print: Print): Promise<void> {
   }
   await chooseService('All Sources');
   report('a downloaded file', await playEach('Downloaded '));
+  report('the next song', await playNextOnes(page));
   await qor.dispose();
 
   async function chooseService(service: string): Promise<void> {
@@ -57,6 +55,16 @@ export async function benchSound(print: Print): Promise<void> {
     const more = median(waits.map(({ ms, aloneMs }) => ms - aloneMs));
     print(`${name}: ${median(waits.map(({ ms }) => ms)).toFixed(0)} ms, ${more.toFixed(0)} ms more than the element`);
   }
+}
+
+async function playNextOnes(page: Page): Promise<Wait[]> {
+  const waits: Wait[] = [];
+  for (let song = 0; song < playableSongs.length; song += 1) {
+    waits.push(await page.getByRole('button', { name: 'Next' }).evaluate(pressAndListen));
+    // Most people hear a song for at least a moment before they want the next one.
+    await page.waitForTimeout(1000);
+  }
+  return waits;
 }
 
 async function findAndPlay(page: Page, title: string): Promise<Wait> {
