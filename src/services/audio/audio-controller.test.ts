@@ -1,6 +1,7 @@
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../host/test-player';
 import { Playlist } from '../../data/models/playlist';
+import { TrackRepository } from '../../data/repositories/track-repository';
 
 const titleOf = ({ state }: TestPlayer) => state.playingTrack?.title;
 
@@ -264,6 +265,14 @@ it('follows a queue that changes while a track plays', async () => {
   await player.controller.addNext(testTrack('x'));
   await player.until(() => player.played === 'axb');
   expect(player.sound.followed).toEqual(['x#1', 'b#1']);
+});
+
+it('tells of a change that could not be stored', async () => {
+  const player = await openTestPlayer();
+  const getOrCreate = vi.spyOn(TrackRepository.prototype, 'getOrCreate').mockRejectedValue(new Error('disk full'));
+  onTestFinished(() => getOrCreate.mockRestore());
+  expect(await player.controller.addToQueue(testTrack('a'))).toBe(false);
+  expect(player.messages).toEqual(['Unknown error']);
 });
 
 it('plays on when the queue is cleared, and then goes on with the new one', async () => {

@@ -1,3 +1,4 @@
+import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import { type LoopMode, loopModes } from '../../data/models/play-queue';
 import type { Playlist } from '../../data/models/playlist';
@@ -326,7 +327,7 @@ export class AudioController {
       await this.initialize();
       await command();
     } catch (error) {
-      log.error(`Failed to ${name}`, error);
+      this.#environment.toasts.showError(failureMessage(log, `Failed to ${name}`, error));
       this.#parts.status.change({ error: String(error) });
     }
   }
