@@ -191,7 +191,7 @@ export class TrackPlayer {
     status.change({ isLoading: false });
     onChange();
     // It may open late, when the person was already told that it does not play.
-    await this.halt();
+    if (!(await this.halt())) return { kind: 'superseded', requestId };
     status.publishPlayback();
     return result;
   }
