@@ -1,6 +1,5 @@
 import type { Page } from 'playwright-core';
-import { Qor } from '../e2e/qor';
-import { prepareLibrary, queueSongs } from './prepared-library';
+import { measureInQor, queueSongs } from './prepared-library';
 import type { Print } from './timing';
 
 const ROUNDS = 5;
@@ -8,14 +7,12 @@ const TRACKS_A_ROUND = 50;
 
 /** What the page keeps of the tracks that it has played. The first round fills its caches. */
 export async function benchEndurance(print: Print): Promise<void> {
-  const qor = await Qor.prepare();
-  await prepareLibrary(qor.folder, queueSongs);
-  const page = await qor.open();
-  for (let round = 1; round <= ROUNDS; round += 1) {
-    for (let track = 0; track < TRACKS_A_ROUND; track += 1) await playNext(page);
-    print(`after ${round * TRACKS_A_ROUND} tracks: ${await memory(page)}`);
-  }
-  await qor.dispose();
+  await measureInQor(queueSongs, async (page) => {
+    for (let round = 1; round <= ROUNDS; round += 1) {
+      for (let track = 0; track < TRACKS_A_ROUND; track += 1) await playNext(page);
+      print(`after ${round * TRACKS_A_ROUND} tracks: ${await memory(page)}`);
+    }
+  });
 }
 
 async function playNext(page: Page): Promise<void> {

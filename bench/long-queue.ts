@@ -1,14 +1,12 @@
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { Qor } from '../e2e/qor';
-import type { OpenDatabase } from '../src/data/database/database';
 import { trackSchema } from '../src/data/database/schemas/track-schema';
 import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
 import { Track } from '../src/data/models/track';
 import { QueueRepository } from '../src/data/repositories/queue-repository';
 import { audioFile } from '../stand-in/audio';
 import { songs } from '../stand-in/songs';
-import { prepareLibrary } from './prepared-library';
+import { type Library, measureInQor } from './prepared-library';
 import { median, type Print } from './timing';
 
 const TRACKS = 10_000;
@@ -29,21 +27,19 @@ const courses: Readonly<Record<string, Course>> = {
 
 /** Whether the window keeps up with a long queue: the time between its frames. */
 export async function benchLongQueue(print: Print): Promise<void> {
-  const qor = await Qor.prepare();
-  await prepareLibrary(qor.folder, (database) => fillQueue(database, qor.folder));
-  const page = await qor.open();
-  await page.getByRole('navigation').getByText('Queue').click();
-  await page.locator('[data-index]').first().waitFor();
-  // The other pages are loaded meanwhile.
-  await page.waitForTimeout(3000);
+  await measureInQor(fillQueue, async (page) => {
+    await page.getByRole('navigation').getByText('Queue').click();
+    await page.locator('[data-index]').first().waitFor();
+    // The other pages are loaded meanwhile.
+    await page.waitForTimeout(3000);
 
-  print(`queue of ${TRACKS} rows, ${FRAMES} frames each; late ones take more than ${LATE_MS} ms`);
-  for (const [name, course] of Object.entries(courses)) {
-    const spans = await page.evaluate(watchFrames, { ...course, frames: FRAMES });
-    const late = spans.filter((span) => span > LATE_MS).length;
-    print(`  ${name}: ${median(spans).toFixed(0)} ms, the longest ${Math.max(...spans).toFixed(0)} ms, ${late} late`);
-  }
-  await qor.dispose();
+    print(`queue of ${TRACKS} rows, ${FRAMES} frames each; late ones take more than ${LATE_MS} ms`);
+    for (const [name, course] of Object.entries(courses)) {
+      const spans = await page.evaluate(watchFrames, { ...course, frames: FRAMES });
+      const late = spans.filter((span) => span > LATE_MS).length;
+      print(`  ${name}: ${median(spans).toFixed(0)} ms, the longest ${Math.max(...spans).toFixed(0)} ms, ${late} late`);
+    }
+  });
 }
 
 /** Runs in the page. */
@@ -65,7 +61,7 @@ async function watchFrames({ rowsPerFrame, pressesNext, frames }: Course & { fra
 }
 
 /** They share one file, so that each of them plays at once. */
-async function fillQueue(database: OpenDatabase, folder: string): Promise<void> {
+async function fillQueue({ database, folder }: Library): Promise<void> {
   const [song] = songs;
   if (!song) return;
   const downloadPath = join(folder, 'song.m4a');

@@ -1,10 +1,6 @@
-import { launchBrowser } from '../e2e/launch-browser';
-import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/run-qor';
-import type { OpenDatabase } from '../src/data/database/database';
 import { Track } from '../src/data/models/track';
-import type { Platform } from '../src/platform/platform';
 import { PlaylistService } from '../src/services/library/playlist-service';
-import { prepareLibrary } from './prepared-library';
+import { type Library, measureInQor } from './prepared-library';
 import { median, type Print } from './timing';
 
 const SIZES = [100, 10_000];
@@ -12,31 +8,22 @@ const ROUNDS = 9;
 
 /** How long a playlist takes from the press on its card until its first rows show, in a real browser. */
 export async function benchPlaylists(print: Print): Promise<void> {
-  const folder = await temporaryFolder();
-  await prepareLibrary(folder, fill);
-  const qor = runQor(folder, ['--no-window']);
-  const browser = await launchBrowser();
-  const page = await browser.newPage({ locale: 'en' });
-  await page.goto(await printedAddress(qor));
-
-  for (const size of SIZES) {
-    const times: number[] = [];
-    for (let round = 0; round < ROUNDS; round += 1) {
-      // A page that has shown the playlist would still know it.
-      await page.reload();
-      await page.getByRole('navigation').getByText('Library').click();
-      const card = page.getByRole('button', { name: new RegExp(`^Of ${size}\\b`) });
-      times.push(await card.evaluate(openAndWait));
+  await measureInQor(addPlaylists, async (page) => {
+    for (const size of SIZES) {
+      const times: number[] = [];
+      for (let round = 0; round < ROUNDS; round += 1) {
+        // A page that has shown the playlist would still know it.
+        await page.reload();
+        await page.getByRole('navigation').getByText('Library').click();
+        const card = page.getByRole('button', { name: new RegExp(`^Of ${size}\\b`) });
+        times.push(await card.evaluate(openAndWait));
+      }
+      print(`open a playlist of ${size} tracks: ${median(times).toFixed(0)} ms`);
     }
-    print(`open a playlist of ${size} tracks: ${median(times).toFixed(0)} ms`);
-  }
-  await browser.close();
-  qor.process.kill('SIGTERM');
-  await qor.ended;
-  await removeFolder(folder);
+  });
 }
 
-async function fill(database: OpenDatabase, platform: Platform): Promise<void> {
+async function addPlaylists({ database, platform }: Library): Promise<void> {
   const playlists = new PlaylistService(database, platform);
   for (const size of SIZES) {
     const { id } = await playlists.createPlaylist(`Of ${size}`);

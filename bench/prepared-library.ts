@@ -1,3 +1,5 @@
+import type { Page } from 'playwright-core';
+import { Qor } from '../e2e/qor';
 import { openTestPlatform } from '../host/test-platform';
 import type { OpenDatabase } from '../src/data/database/database';
 import { runDatabaseMigration } from '../src/data/database/migration';
@@ -13,20 +15,37 @@ export const playableSongs = songs
   .filter(({ youtube, netease }) => youtube.access === 'open' && netease.access === 'open')
   .slice(0, 7);
 
+export interface Library {
+  readonly database: OpenDatabase;
+  readonly platform: Platform;
+  /** Where QOR may read files. */
+  readonly folder: string;
+}
+
+export type FillLibrary = (library: Library) => Promise<void>;
+
 /** Makes the library that QOR will find in a data folder. */
-export async function prepareLibrary(
-  folder: string,
-  fill: (database: OpenDatabase, platform: Platform) => Promise<void>,
-): Promise<void> {
+export async function prepareLibrary(folder: string, fill: FillLibrary): Promise<void> {
   const { platform, close } = await openTestPlatform({ folder });
   const database = await openQorDatabase(platform);
   await runDatabaseMigration(database);
-  await fill(database, platform);
+  await fill({ database, platform, folder });
   await close();
 }
 
+/** Opens QOR on such a library in a real browser, with the stand-in for the internet, until `measure` is done. */
+export async function measureInQor(fill: FillLibrary, measure: (page: Page) => Promise<void>): Promise<void> {
+  const qor = await Qor.prepare();
+  try {
+    await prepareLibrary(qor.folder, fill);
+    await measure(await qor.open());
+  } finally {
+    await qor.dispose();
+  }
+}
+
 /** A queue of the songs of all services, over and over. Their name is one that nobody searches for. */
-export async function queueSongs(database: OpenDatabase): Promise<void> {
+export async function queueSongs({ database }: Library): Promise<void> {
   const title = 'Queued';
   const tracks = playableSongs.flatMap(({ bilibili, youtube, netease }) => [
     new Track({ sourceType: 'bilibili', sourceId: bilibili.bvid, title }),

@@ -1,15 +1,13 @@
 import { copyFile, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { Qor } from '../e2e/qor';
-import type { OpenDatabase } from '../src/data/database/database';
 import { playlistSchema } from '../src/data/database/schemas/playlist-schema';
 import { trackSchema } from '../src/data/database/schemas/track-schema';
 import { Playlist } from '../src/data/models/playlist';
 import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
 import { Track } from '../src/data/models/track';
 import { audioFile } from '../stand-in/audio';
-import { playableSongs, prepareLibrary, queueSongs } from './prepared-library';
+import { type Library, measureInQor, playableSongs, queueSongs } from './prepared-library';
 import { median, type Print } from './timing';
 
 interface Wait {
@@ -20,41 +18,36 @@ interface Wait {
 
 /** From the press on a search result until it sounds, beside an audio element that is given the same address. */
 export async function benchSound(print: Print): Promise<void> {
-  const qor = await Qor.prepare();
-  await prepareLibrary(qor.folder, async (database) => {
-    await addDownloads(database, qor.folder);
-    await queueSongs(database);
+  await measureInQor(fillLibrary, async (page) => {
+    await page.getByRole('navigation').getByText('Search').click();
+    for (const service of ['Bilibili', 'YouTube', 'NetEase Cloud Music']) {
+      await choose(page, service);
+      // The stand-in composes its songs when they are first played.
+      await playEach(page);
+      await page.reload();
+      await choose(page, service);
+      print(`${service}, a fresh stream: ${described(await playEach(page))}`);
+      print(`${service}, a stream that was played before: ${described(await playEach(page))}`);
+    }
+    await choose(page, 'All Sources');
+    print(`a downloaded file: ${described(await playEach(page, 'Downloaded '))}`);
+    print(`the next song: ${described(await playNextOnes(page))}`);
   });
-  const page = await qor.open();
-  await page.getByRole('navigation').getByText('Search').click();
-  for (const service of ['Bilibili', 'YouTube', 'NetEase Cloud Music']) {
-    await chooseService(service);
-    // The stand-in composes its songs when they are first played.
-    await playEach();
-    await page.reload();
-    await chooseService(service);
-    report(`${service}, a fresh stream`, await playEach());
-    report(`${service}, a stream that was played before`, await playEach());
-  }
-  await chooseService('All Sources');
-  report('a downloaded file', await playEach('Downloaded '));
-  report('the next song', await playNextOnes(page));
-  await qor.dispose();
+}
 
-  async function chooseService(service: string): Promise<void> {
-    await page.getByRole('button', { name: service, exact: true }).click();
-  }
+function described(waits: readonly Wait[]): string {
+  const more = median(waits.map(({ ms, aloneMs }) => ms - aloneMs));
+  return `${median(waits.map(({ ms }) => ms)).toFixed(0)} ms, ${more.toFixed(0)} ms more than the element`;
+}
 
-  async function playEach(prefix = ''): Promise<Wait[]> {
-    const waits: Wait[] = [];
-    for (const { title } of playableSongs) waits.push(await findAndPlay(page, prefix + title));
-    return waits;
-  }
+async function choose(page: Page, service: string): Promise<void> {
+  await page.getByRole('button', { name: service, exact: true }).click();
+}
 
-  function report(name: string, waits: readonly Wait[]): void {
-    const more = median(waits.map(({ ms, aloneMs }) => ms - aloneMs));
-    print(`${name}: ${median(waits.map(({ ms }) => ms)).toFixed(0)} ms, ${more.toFixed(0)} ms more than the element`);
-  }
+async function playEach(page: Page, prefix = ''): Promise<Wait[]> {
+  const waits: Wait[] = [];
+  for (const { title } of playableSongs) waits.push(await findAndPlay(page, prefix + title));
+  return waits;
 }
 
 async function playNextOnes(page: Page): Promise<Wait[]> {
@@ -111,7 +104,9 @@ async function pressAndListen(row: Element): Promise<Wait> {
   return { ms, aloneMs };
 }
 
-async function addDownloads(database: OpenDatabase, folder: string): Promise<void> {
+async function fillLibrary(library: Library): Promise<void> {
+  const { database, folder } = library;
+  await queueSongs(library);
   const downloads = join(folder, 'downloads');
   await mkdir(downloads);
   const tracks = playableSongs.map(async (song, index) => {

@@ -18,7 +18,7 @@ interface Start {
 /** What a start with a large library adds to the start of the browser. */
 export async function benchStart(print: Print): Promise<void> {
   const folder = await temporaryFolder();
-  await prepareLibrary(folder, fillLargeLibrary);
+  await prepareLibrary(folder, ({ database }) => fillLargeLibrary(database));
   const starts: Start[] = [];
   for (let round = 0; round < ROUNDS; round += 1) starts.push(await start(folder));
   await removeFolder(folder);
