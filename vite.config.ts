@@ -8,6 +8,8 @@ export default defineConfig({
     outDir: 'dist/page',
     emptyOutDir: true,
     target: 'chrome111',
+    // It comes from this machine, not over a line.
+    chunkSizeWarningLimit: 700,
     rolldownOptions: {
       // It doesn't say itself that what nobody uses of it can be left out.
       treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },

@@ -3,7 +3,8 @@ import { buildTool, ensureBuild, ensurePackages, run } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
 ensurePackages();
-await ensureSystemPackages('chromium', 'ffmpeg');
+await ensureSystemPackages('chromium', 'ffmpeg', 'libmpv2');
 ensureBuild();
+buildTool('e2e/host.ts', 'e2e');
 buildTool('bench/main.ts', 'bench');
 run(process.execPath, ['--expose-gc', 'dist/bench/main.js', ...process.argv.slice(2)]);

@@ -2,8 +2,8 @@
 import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensureSystemPackages();
 ensurePackages();
+await ensureSystemPackages('chromium', 'ffmpeg');
 ensureBuild();
 buildTool('e2e/host.ts', 'e2e');
 buildTool('e2e/screenshots.ts', 'screenshots');

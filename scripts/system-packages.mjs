@@ -4,8 +4,10 @@ import { projectFolder, run } from './setup.mjs';
 
 /** By Debian package: whether the system has what QOR's tests and demonstration use of it. */
 const CHECKS = {
-  chromium: hasBrowser,
+  // Any browser that QOR itself would open its window with.
+  chromium: async () => (await importHost('find-browser.ts')).findBrowser() !== null,
   ffmpeg: () => isInstalled('ffmpeg'),
+  libmpv2: async () => (await importHost('audio-engine/libmpv.ts')).isLibmpvInstalled(),
 };
 
 /** Installs Debian packages where that is possible without asking, else names the one command to run. */
@@ -25,11 +27,10 @@ export async function ensureSystemPackages(...packages) {
   run('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...missing], quiet);
 }
 
-/** Any browser that QOR itself would open its window with. */
-async function hasBrowser() {
+async function importHost(file) {
   const { runnerImport } = await import('vite');
-  const { module } = await runnerImport(join(projectFolder, 'host', 'find-browser.ts'), { configFile: false });
-  return module.findBrowser() !== null;
+  const { module } = await runnerImport(join(projectFolder, 'host', file), { configFile: false });
+  return module;
 }
 
 function isInstalled(command) {

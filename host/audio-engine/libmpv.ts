@@ -48,6 +48,15 @@ function load() {
   throw new Error(errors.join('\n'));
 }
 
+export function isLibmpvInstalled(): boolean {
+  try {
+    load();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 function functions() {
   const library = load();
   return {
