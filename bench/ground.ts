@@ -49,7 +49,7 @@ async function benchStart(print: Print): Promise<void> {
 }
 
 async function benchCalls(print: Print, host: HostPlatform): Promise<void> {
-  const { socket, close } = await pair((other) => other.on('message', (data) => other.send(data.toString())));
+  const { socket, close } = await connectToEcho();
   const ask = () =>
     new Promise((resolve) => {
       socket.once('message', resolve);
@@ -104,6 +104,26 @@ async function sendEvents(): Promise<void> {
     });
   });
   close();
+}
+
+/** A process that sends back what it gets: as far away as the host. */
+async function connectToEcho(): Promise<{ socket: WebSocket; close: () => void }> {
+  const program = `
+    const { WebSocketServer } = require('ws');
+    const server = new WebSocketServer({ port: 0, host: '127.0.0.1' });
+    server.on('connection', (socket) => socket.on('message', (data) => socket.send(data.toString())));
+    server.on('listening', () => console.log(server.address().port));`;
+  const echo = spawn(process.execPath, ['-e', program]);
+  const port = await new Promise<string>((resolve) => echo.stdout.once('data', (data) => resolve(String(data).trim())));
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+  await new Promise((resolve) => socket.once('open', resolve));
+  return {
+    socket,
+    close() {
+      socket.terminate();
+      echo.kill();
+    },
+  };
 }
 
 /** A socket to whoever `serve` makes of its other end. */
