@@ -9,6 +9,7 @@ import { preloadedSettingsProvider } from './providers/settings/preloaded';
 import { themeProvider } from './providers/settings/theme';
 import { useWatch } from './state/react';
 import { AppShell } from './ui/app-shell';
+import { NavigationScope } from './ui/navigation/navigation';
 import { StartFailure, StartProgress } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
 import { DialogHost } from './ui/widgets/dialog-host';
@@ -37,9 +38,11 @@ function OpenApp() {
   return (
     <AppThemeScope choices={theme}>
       <BrowserRouter>
-        <DialogHost>
-          <AppShell />
-        </DialogHost>
+        <NavigationScope>
+          <DialogHost>
+            <AppShell />
+          </DialogHost>
+        </NavigationScope>
       </BrowserRouter>
     </AppThemeScope>
   );

@@ -1,5 +1,5 @@
 import { Box, Slide } from '@mui/material';
-import { type ReactNode, Suspense, use, useLayoutEffect } from 'react';
+import { memo, type ReactNode, Suspense, use, useLayoutEffect } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { useTexts } from '../i18n/use-texts';
@@ -70,7 +70,7 @@ function Layer({ isVisible, isCovered, rises, children }: LayerProps) {
   );
 }
 
-function PageView({ page }: { page: PageEntry }) {
+const PageView = memo(function PageView({ page }: { page: PageEntry }) {
   const route = routeFor(page.path);
   if (!route) return null;
   return (
@@ -84,7 +84,7 @@ function PageView({ page }: { page: PageEntry }) {
       </ErrorBoundary>
     </PageScope>
   );
-}
+});
 
 function PageContent({ code }: { code: PageCode }) {
   const Page = code.Page ?? use(code.load());

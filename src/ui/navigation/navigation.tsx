@@ -1,5 +1,5 @@
-import { createContext, type ReactNode, useContext, useMemo, useState } from 'react';
-import { useLocation, useNavigate, useNavigationType } from 'react-router';
+import { createContext, type ReactNode, useContext, useState } from 'react';
+import { type NavigateFunction, useLocation, useNavigate, useNavigationType } from 'react-router';
 import { isOnClosedOverlay, notePage } from './overlays';
 import { type PageEntry, pagesAfter, type Step } from './page-stack';
 
@@ -16,21 +16,35 @@ export interface Navigation {
   back(): void;
 }
 
-export function useNavigation(): Navigation {
+const NavigationContext = createContext<Navigation | null>(null);
+
+/** Lets the views below change the page. */
+export function NavigationScope({ children }: { children: ReactNode }) {
   const navigate = useNavigate();
-  return useMemo(() => {
-    const step = (path: string, state: PageState) => {
-      // A second press on the way.
-      if (path === window.location.pathname) return;
-      void navigate(path, { state, replace: isOnClosedOverlay() });
-      notePage();
-    };
-    return {
-      open: (path, extra) => step(path, { step: 'open', extra }),
-      begin: (path) => step(path, { step: 'begin' }),
-      back: () => void navigate(-1),
-    };
-  }, [navigate]);
+  // The router has a new function for each page, with which all views would be drawn anew. The first one serves for
+  // good, as our paths are whole.
+  const [navigation] = useState(() => navigationBy(navigate));
+  return <NavigationContext value={navigation}>{children}</NavigationContext>;
+}
+
+export function useNavigation(): Navigation {
+  const navigation = useContext(NavigationContext);
+  if (!navigation) throw new Error('This view stands outside the navigation');
+  return navigation;
+}
+
+function navigationBy(navigate: NavigateFunction): Navigation {
+  const step = (path: string, state: PageState) => {
+    // A second press on the way.
+    if (path === window.location.pathname) return;
+    void navigate(path, { state, replace: isOnClosedOverlay() });
+    notePage();
+  };
+  return {
+    open: (path, extra) => step(path, { step: 'open', extra }),
+    begin: (path) => step(path, { step: 'begin' }),
+    back: () => void navigate(-1),
+  };
 }
 
 /** The pages on top of each other, the visible one last. */
