@@ -3,6 +3,7 @@ import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
 import { benchLongQueue } from './long-queue';
+import { benchPages } from './pages';
 import { benchPlaylists } from './playlists';
 import { benchQueue } from './queue';
 import { benchSound } from './sound';
@@ -16,6 +17,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   ground: benchGround,
   library: benchLibrary,
   'long-queue': benchLongQueue,
+  pages: benchPages,
   playlists: benchPlaylists,
   queue: benchQueue,
   sound: benchSound,

@@ -1,0 +1,32 @@
+import { measureInQor, queueSongs } from './prepared-library';
+import { median, type Print } from './timing';
+
+const ROUNDS = 7;
+
+/** Destinations, and what of their pages is waited for. */
+const pages: Readonly<Record<string, string>> = { Queue: '[data-index]', Search: '[role=search]' };
+
+/** How long a page takes from the press on its destination, the first time after a start. */
+export async function benchPages(print: Print): Promise<void> {
+  await measureInQor(queueSongs, async (page) => {
+    for (const [name, sign] of Object.entries(pages)) {
+      const times: number[] = [];
+      for (let round = 0; round < ROUNDS; round += 1) {
+        await page.goto(new URL('/library', page.url()).href);
+        await page.waitForTimeout(2000);
+        times.push(await page.getByRole('navigation').getByText(name).evaluate(pressAndWait, sign));
+      }
+      print(`first look at ${name}: ${median(times).toFixed(0)} ms`);
+    }
+  });
+}
+
+/** Runs in the page. */
+async function pressAndWait(label: Element, sign: string): Promise<number> {
+  const start = performance.now();
+  (label as HTMLElement).click();
+  while (!document.querySelector(sign)?.checkVisibility({ visibilityProperty: true })) {
+    await new Promise(requestAnimationFrame);
+  }
+  return performance.now() - start;
+}
