@@ -400,7 +400,8 @@ export class HtmlAudioPlayer implements Player {
 
   #takeSpare(source: MediaSource): Deck | null {
     const spare = this.#spare;
-    if (!spare || spare.element.error || !contentEquals(spare.source, source)) {
+    const hasArrived = spare && spare.element.readyState >= HTMLMediaElement.HAVE_METADATA && !spare.element.error;
+    if (!hasArrived || !contentEquals(spare.source, source)) {
       this.#dropSpare();
       return null;
     }
