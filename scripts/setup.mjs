@@ -50,7 +50,8 @@ export function ensureBuild() {
   if (read(BUILD_STAMP) === wanted) return;
   console.log('Building QOR …');
   for (const config of ['vite.config.ts', 'vite.host.config.ts']) {
-    runPackage('vite', ['build', '--config', config, '--logLevel', 'warn']);
+    // Whatever runs this may have another one, with which React would be built for its developers.
+    runPackage('vite', ['build', '--config', config, '--logLevel', 'warn'], { NODE_ENV: 'production' });
   }
   mkdirSync(join(projectFolder, 'dist'), { recursive: true });
   writeFileSync(join(projectFolder, BUILD_STAMP), wanted);
