@@ -3,7 +3,7 @@ import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
 ensurePackages();
-await ensureSystemPackages('ffmpeg');
+await ensureSystemPackages('ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
 buildTool('stand-in/main.ts', 'demo');
 await import('../dist/demo/main.js');

@@ -3,7 +3,7 @@ import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
 ensurePackages();
-await ensureSystemPackages('chromium', 'ffmpeg');
+await ensureSystemPackages('chromium', 'ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
 buildTool('e2e/host.ts', 'e2e');
 buildTool('e2e/screenshots.ts', 'screenshots');

@@ -8,6 +8,8 @@ const CHECKS = {
   chromium: async () => (await importHost('find-browser.ts')).findBrowser() !== null,
   ffmpeg: () => isInstalled('ffmpeg'),
   libmpv2: async () => (await importHost('audio-engine/libmpv.ts')).isLibmpvInstalled(),
+  // Without it Chinese shows as boxes, but everything works: nobody is asked to install it.
+  'fonts-wqy-microhei': () => hasChineseFont() || !canInstall(),
 };
 
 /** Installs Debian packages where that is possible without asking, else names the one command to run. */
@@ -15,9 +17,8 @@ export async function ensureSystemPackages(...packages) {
   const missing = [];
   for (const name of packages) if (!(await CHECKS[name]())) missing.push(name);
   if (missing.length === 0) return;
-  const hasApt = isInstalled('apt-get');
-  if (!hasApt || process.getuid?.() !== 0) {
-    const command = hasApt ? 'sudo apt-get install' : 'Install with your system’s package manager:';
+  if (!canInstall()) {
+    const command = isInstalled('apt-get') ? 'sudo apt-get install' : 'Install with your system’s package manager:';
     console.error(`Something is missing on this system. ${command} ${missing.join(' ')}`);
     process.exit(1);
   }
@@ -31,6 +32,14 @@ async function importHost(file) {
   const { runnerImport } = await import('vite');
   const { module } = await runnerImport(join(projectFolder, 'host', file), { configFile: false });
   return module;
+}
+
+function canInstall() {
+  return isInstalled('apt-get') && process.getuid?.() === 0;
+}
+
+function hasChineseFont() {
+  return Boolean(spawnSync('fc-list', [':lang=zh', 'family'], { encoding: 'utf8' }).stdout?.trim());
 }
 
 function isInstalled(command) {
