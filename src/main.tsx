@@ -22,7 +22,10 @@ const BLINK_MS = 200;
 /** Then the first screen stands, and there is time for what may be wanted next. */
 const FIRST_SCREEN_MS = 1000;
 
-const root = createRoot(document.getElementById('root') as HTMLElement);
+const root = createRoot(document.getElementById('root') as HTMLElement, {
+  // The error boundaries log what they catch; React would print it with the secrets that an error may quote.
+  onCaughtError: () => {},
+});
 const clock = new BrowserClock();
 /** As they were stored at the start, once there is a host that knows them. */
 let settings = new Settings();

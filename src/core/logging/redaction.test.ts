@@ -19,6 +19,7 @@ it('knows the names of logins and keys in headers, addresses, JSON and objects',
 it.each([
   // Headers
   ['Cookie: buvid3=s3cret; SESSDATA=s3cret,17,s3cret*1; x=s3cret', 'Cookie: [REDACTED]'],
+  ['Cookie: a=1; SID="s3cret"; b="s3cret, x"; c=s3cret\nHost: a', 'Cookie: [REDACTED]\nHost: a'],
   ['Set-Cookie: MUSIC_U=s3cret; Path=/\r\nHost: a', 'Set-Cookie: [REDACTED]\r\nHost: a'],
   ['authorization = SAPISIDHASH 17_s3cret, next', 'authorization = [REDACTED], next'],
   ['sent Bearer s3cret/s3+cret== to a', 'sent Bearer [REDACTED] to a'],
@@ -27,6 +28,7 @@ it.each([
   // Addresses
   ['GET https://a/?id=5&access_token=s3cret failed', 'GET https://a/?id=5&access_token=[REDACTED] failed'],
   ['https://a/?next=https%3A%2F%2Fb%3Ftoken%3Ds3cret', 'https://a/?next=https%3A%2F%2Fb%3Ftoken%3D[REDACTED]'],
+  ['"https://a/?id=5\\u0026token\\u003ds3cret"', '"https://a/?id=5\\u0026token\\u003d[REDACTED]"'],
   // JSON, also within JSON, and the parser's own words
   ['{"id":5,"password":"s3, c\\"r}et","b":"keep"}', '{"id":5,"password":"[REDACTED]","b":"keep"}'],
   ['{"DedeUserID":12345,"b":1}', '{"DedeUserID":[REDACTED],"b":1}'],
@@ -36,6 +38,7 @@ it.each([
   // As lists and objects print
   [JSON.stringify([['cookie', 'a=s3cret; b=s3cret']]), '[["cookie","[REDACTED]"]]'],
   ['{"name":"SESSDATA","value":"s3cret","path":"/"}', '{"name":"SESSDATA","value":"[REDACTED]","path":"/"}'],
+  ['{"name":"SESSDATA","path":"/","value":"s3cret"}', '{"name":"SESSDATA","path":"/","value":"[REDACTED]"}'],
   [inspect({ 'set-cookie': ['a=s3cret; Path=/'], id: 5 }), "{ 'set-cookie': [REDACTED], id: 5 }"],
   [inspect(new Map([['refresh_token', 's3cret']])), "Map(1) { 'refresh_token' => '[REDACTED]' }"],
   // Nothing to hide

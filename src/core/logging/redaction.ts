@@ -21,13 +21,16 @@ const sensitiveKeys = [
   .join('|')
   .replaceAll('_', '[_-]*');
 
-// Quotes and separators also come escaped, in JSON within JSON, or encoded, in an address within an address.
-const quote = String.raw`(?:\\*["'\`]|%(?:25)*2[27])`;
-const separator = String.raw`\s*(?:=>?|:|%(?:25)*3[AD])\s*`;
+// Quotes and separators also come escaped, in JSON within JSON, or encoded, in an address within an address and in
+// the scripts of a page.
+const encoded = String.raw`(?:%(?:25)*|\\+(?:u00|x))`;
+const quote = String.raw`(?:\\*["'\`]|${encoded}2[27])`;
+const separator = String.raw`\s*(?:=>?|:|${encoded}3[AD])\s*`;
 /** `"token", "…"`, as lists of headers and parameters print. */
 const pair = String.raw`${quote}\s*,\s*(?=${quote})`;
-/** `"name": "token", "value": "…"`, as cookies print. */
-const record = String.raw`${quote}?\s*,\s*${quote}?value${quote}?${separator}`;
+/** `"name": "token", "path": "/", "value": "…"`, as cookies print. */
+const member = String.raw`${quote}\w+${quote}\s*:[^,{}]*,\s*`;
+const record = String.raw`${quote}?\s*,\s*(?:${member}){0,9}${quote}?value${quote}?${separator}`;
 
 const keyPattern = new RegExp(
   `(?:(authorization)|(cookie)|${sensitiveKeys})(?:${quote}?${separator}|${record}|${pair})`,
@@ -38,9 +41,12 @@ const authorizationValue = bareValue(';\\r\\n');
 const cookieValue = bareValue('\\r\\n');
 const plainValue = bareValue(';\\s');
 
-/** A value without quotes. A comma ends it only where something new begins, because cookies may hold commas. */
+/**
+ * A value without quotes around it; single cookies in it may have some. A comma ends it only where something new
+ * begins, because cookies may hold commas.
+ */
 function bareValue(ends: string): RegExp {
-  const characters = `[^"'\`,}${ends}]*`;
+  const characters = String.raw`(?:=\\*"[^"\r\n]*"?|[^"'\`,}${ends}])*`;
   const innerComma = String.raw`,(?!\s|$|["'\`{[]|[\w-]+["']?\s*[:=])`;
   return new RegExp(`${characters}(?:${innerComma}${characters})*`, 'y');
 }
@@ -49,7 +55,7 @@ function bareValue(ends: string): RegExp {
 export function redactSensitive(text: string): string {
   return redactValues(
     text
-      .replace(/(SAPISID(?:[13]P)?HASH|Bearer)(?:\s|%20)+[\w.:~+/-]+=*/gi, `$1 ${REDACTED}`)
+      .replace(/(SAPISID(?:[13]P)?HASH|Bearer)(?:\s|%20)+[\w.:~+/%-]+=*/gi, `$1 ${REDACTED}`)
       // The parser's own message quotes what it could not read.
       .replace(/".{0,50}?"(?:\.{3})? is not valid JSON/gs, `"${REDACTED}" is not valid JSON`),
   );
