@@ -11,7 +11,28 @@ export function checkAnswer<S extends v.GenericSchema>(
 ): v.InferOutput<S> {
   const result = v.safeParse(schema, answer);
   if (result.success) return result.output;
-  const [issue] = result.issues;
-  log.warning(`Expected ${issue.expected ?? issue.type} at "${v.getDotPath(issue) ?? ''}"`);
+  log.warning(describe(result.issues[0]));
   throw failure();
+}
+
+/** A list without its odd entries, so that one of them does not cost the others. When all are odd, the list is. */
+export function listOf<S extends v.GenericSchema>(schema: S) {
+  return v.pipe(
+    v.array(v.unknown()),
+    v.rawTransform(({ dataset, addIssue, NEVER }): v.InferOutput<S>[] => {
+      const results = dataset.value.map((entry) => v.safeParse(schema, entry));
+      const readable = results.flatMap((result) => (result.success ? [result.output] : []));
+      const issue = results.find((result) => !result.success)?.issues[0];
+      if (issue && readable.length === 0) {
+        addIssue({ expected: issue.expected ?? issue.type, path: issue.path });
+        return NEVER;
+      }
+      if (issue) log.warning(`Left out ${results.length - readable.length} entries. ${describe(issue)}`);
+      return readable;
+    }),
+  );
+}
+
+function describe(issue: v.BaseIssue<unknown>): string {
+  return `Expected ${issue.expected ?? issue.type} at "${v.getDotPath(issue) ?? ''}"`;
 }

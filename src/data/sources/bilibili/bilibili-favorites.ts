@@ -1,10 +1,12 @@
 import * as v from 'valibot';
 import { t } from '../../../i18n/texts';
 import { Track } from '../../models/track';
+import { count, text } from '../answer-fields';
 import type { PlaylistParseResult, RequestHeaders } from '../capabilities';
+import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
-import { count, imageAddress, text } from './bilibili-fields';
+import { imageAddress, user } from './bilibili-fields';
 import { fetchVideo } from './bilibili-videos';
 
 /** The most that the service gives at once. */
@@ -23,8 +25,8 @@ const entrySchema = v.object({
   page: v.fallback(v.number(), 1),
   /** 0 while the video can be seen. */
   attr: count,
-  upper: v.object({ mid: count, name: text }),
-  cnt_info: v.object({ play: count }),
+  upper: user,
+  cnt_info: v.nullish(v.object({ play: count }), {}),
   ugc: v.nullish(v.object({ first_cid: v.nullish(v.number()) })),
 });
 
@@ -34,9 +36,9 @@ const folderSchema = v.object({
     intro: text,
     cover: imageAddress,
     media_count: count,
-    upper: v.object({ mid: count, name: text }),
+    upper: user,
   }),
-  medias: v.nullish(v.array(entrySchema), []),
+  medias: v.nullish(listOf(entrySchema), []),
   has_more: v.boolean(),
 });
 

@@ -1,9 +1,7 @@
 import * as v from 'valibot';
 import { plainText } from '../../../core/formatting/plain-text';
+import { count, text } from '../answer-fields';
 
-/** The service writes "--" where it has no number. */
-export const count = v.fallback(v.number(), 0);
-export const text = v.nullish(v.string(), '');
 export const imageAddress = v.pipe(
   text,
   v.transform((address) => address.replace(/^\/\/|^http:\/\//, 'https://')),
@@ -11,3 +9,5 @@ export const imageAddress = v.pipe(
 
 /** As plain text: search results mark the words searched for. */
 export const html = v.pipe(text, v.transform(plainText));
+
+export const user = v.nullish(v.object({ mid: count, name: text, face: imageAddress }), {});

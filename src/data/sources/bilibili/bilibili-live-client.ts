@@ -3,11 +3,12 @@ import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import type { Http } from '../../../platform/http';
 import type { LiveStatus } from '../../models/live-room';
+import { count, text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BILIBILI_LIVE_API, BILIBILI_LIVE_SITE } from './bilibili-config';
-import { count, html, imageAddress, text } from './bilibili-fields';
+import { html, imageAddress } from './bilibili-fields';
 import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links';
 import { askBilibili, readData, UNNUMBERED_FAILURE } from './bilibili-request';
 

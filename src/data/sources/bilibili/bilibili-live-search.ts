@@ -1,16 +1,20 @@
 import * as v from 'valibot';
+import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
+import { count } from '../answer-fields';
+import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
-import { count } from './bilibili-fields';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
+
+const log = new Logger('BilibiliSource');
 
 const PAGE_SIZE = 20;
 
 const schema = v.object({
   numResults: count,
-  result: v.nullish(v.array(v.looseObject({ is_live: count, room_id: count })), []),
+  result: v.nullish(listOf(v.looseObject({ is_live: count, room_id: count })), []),
 });
 
 type Entry = v.InferOutput<typeof schema>['result'][number];
@@ -48,10 +52,18 @@ export async function searchLiveRooms(
   }
 }
 
+/** Without odd entries. Fails when all of them are odd. */
 function readRooms(entries: readonly unknown[], read: (entry: unknown) => LiveRoom): LiveRoom[] {
-  try {
-    return entries.map(read);
-  } catch {
+  const rooms = entries.flatMap((entry) => {
+    try {
+      return read(entry);
+    } catch (error) {
+      log.warning(`Left out a live room: ${error}`);
+      return [];
+    }
+  });
+  if (rooms.length === 0 && entries.length > 0) {
     throw new BilibiliApiException(UNNUMBERED_FAILURE, t.error.dataFormatError);
   }
+  return rooms;
 }

@@ -3,6 +3,7 @@ import { classifyHttpError } from '../../../core/errors/classify-http-error';
 import type { HttpClient, HttpRequestOptions } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
+import { text } from '../answer-fields';
 import { checkAnswer } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 
@@ -32,8 +33,8 @@ const answerSchema = v.pipe(
   v.parseJson(),
   v.object({
     code: v.number(),
-    message: v.nullish(v.string()),
-    msg: v.nullish(v.string()),
+    message: text,
+    msg: text,
     data: v.optional(v.unknown()),
   }),
 );
@@ -77,6 +78,6 @@ function failedRequest(error: HttpClientError): BilibiliApiException {
   const { kind, message } = classifyHttpError(error);
   if (kind === 'timeout') return new BilibiliApiException(TIMED_OUT, message);
   if (error.status === null) return new BilibiliApiException(NO_CONNECTION, message);
-  const text = kind === 'rateLimited' ? t.error.bilibiliRateLimited : t.error.serverError({ code: error.status });
-  return new BilibiliApiException(-error.status, text);
+  if (kind === 'rateLimited') return new BilibiliApiException(-error.status, t.error.bilibiliRateLimited);
+  return new BilibiliApiException(-error.status, t.error.serverError({ code: error.status }));
 }

@@ -6,6 +6,7 @@ import type { Http } from '../../../platform/http';
 import type { LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
 import type { Track } from '../../models/track';
 import { VideoComment, VideoDetail, type VideoPage } from '../../models/video-detail';
+import { count, text } from '../answer-fields';
 import type {
   AudioStreamRequest,
   AudioStreamResult,
@@ -23,12 +24,13 @@ import type {
   TrackDetailSource,
   TrackLinkSource,
 } from '../capabilities';
+import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BilibiliApi } from './bilibili-api';
 import { MUSIC_ZONE, NEW_MUSIC_ZONE } from './bilibili-config';
 import { fetchFavorites } from './bilibili-favorites';
-import { count, imageAddress, text } from './bilibili-fields';
+import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
 import { searchLiveRooms } from './bilibili-live-search';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
@@ -50,8 +52,8 @@ const commentSchema = v.object({
   like: count,
 });
 const commentsSchema = v.object({
-  hots: v.nullish(v.array(commentSchema), []),
-  replies: v.nullish(v.array(commentSchema), []),
+  hots: v.nullish(listOf(commentSchema), []),
+  replies: v.nullish(listOf(commentSchema), []),
 });
 
 /** Videos, favourites, the music chart and live rooms of Bilibili. */

@@ -3,6 +3,7 @@ import type { Clock } from '../../../platform/clock';
 import type { StreamType } from '../../models/settings';
 import { atQuality } from '../at-quality';
 import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
+import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { fetchVideo } from './bilibili-videos';
@@ -17,7 +18,7 @@ const dashSchema = v.object({
   dash: v.nullish(
     v.object({
       audio: v.nullish(
-        v.array(
+        listOf(
           v.object({
             baseUrl: v.string(),
             backupUrl: v.nullish(v.array(v.string()), []),

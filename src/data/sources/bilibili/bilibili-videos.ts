@@ -2,17 +2,19 @@ import * as v from 'valibot';
 import { parseDuration } from '../../../core/formatting/duration';
 import { Track } from '../../models/track';
 import { VideoPage } from '../../models/video-detail';
+import { count, text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
+import { listOf } from '../check-answer';
 import type { BilibiliApi } from './bilibili-api';
-import { count, html, imageAddress, text } from './bilibili-fields';
+import { html, imageAddress, user } from './bilibili-fields';
 
 export const searchSchema = v.object({
   numResults: count,
   result: v.nullish(
-    v.array(
+    listOf(
       v.object({
-        /** Empty for what is found beside videos. */
-        bvid: text,
+        /** What is found beside videos has none. */
+        bvid: v.pipe(v.string(), v.nonEmpty()),
         aid: count,
         title: html,
         author: html,
@@ -27,36 +29,32 @@ export const searchSchema = v.object({
 });
 
 export function searchedTracks({ result }: v.InferOutput<typeof searchSchema>): Track[] {
-  return result
-    .filter(({ bvid }) => bvid !== '')
-    .map(
-      (video) =>
-        new Track({
-          sourceId: video.bvid,
-          sourceType: 'bilibili',
-          title: video.title,
-          artist: video.author,
-          ownerId: video.mid,
-          durationMs: video.duration,
-          thumbnailUrl: video.pic,
-          viewCount: video.play,
-          bilibiliAid: video.aid,
-        }),
-    );
+  return result.map(
+    (video) =>
+      new Track({
+        sourceId: video.bvid,
+        sourceType: 'bilibili',
+        title: video.title,
+        artist: video.author,
+        ownerId: video.mid,
+        durationMs: video.duration,
+        thumbnailUrl: video.pic,
+        viewCount: video.play,
+        bilibiliAid: video.aid,
+      }),
+  );
 }
-
-const ownerSchema = v.object({ mid: count, name: text, face: imageAddress });
 
 export const rankingSchema = v.object({
   list: v.pipe(
-    v.array(
+    listOf(
       v.object({
         bvid: v.string(),
         aid: v.number(),
         title: v.string(),
         pic: imageAddress,
-        owner: ownerSchema,
-        stat: v.object({ view: count }),
+        owner: user,
+        stat: v.nullish(v.object({ view: count }), {}),
         /** Seconds. */
         duration: count,
       }),
@@ -92,16 +90,19 @@ const videoSchema = v.object({
   pubdate: count,
   /** Seconds, of all parts together. */
   duration: count,
-  owner: ownerSchema,
-  stat: v.object({
-    view: count,
-    danmaku: count,
-    reply: count,
-    favorite: count,
-    coin: count,
-    share: count,
-    like: count,
-  }),
+  owner: user,
+  stat: v.nullish(
+    v.object({
+      view: count,
+      danmaku: count,
+      reply: count,
+      favorite: count,
+      coin: count,
+      share: count,
+      like: count,
+    }),
+    {},
+  ),
   pages: v.nullish(v.array(v.object({ cid: v.number(), page: v.number(), part: text, duration: count })), []),
 });
 

@@ -4,6 +4,7 @@ import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
+import { text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
 import { checkAnswer } from '../check-answer';
 import { followShortLink } from '../short-link';
@@ -38,11 +39,7 @@ const requestFailures: Readonly<Partial<Record<SourceErrorKind, number>>> = {
   rateLimited: -460,
 };
 
-const answerSchema = v.pipe(
-  v.string(),
-  v.parseJson(),
-  v.looseObject({ code: v.number(), message: v.nullish(v.string()), msg: v.nullish(v.string()) }),
-);
+const answerSchema = v.pipe(v.string(), v.parseJson(), v.looseObject({ code: v.number(), message: text, msg: text }));
 
 /** The service's paths under /api/. Whatever goes wrong is a `NeteaseApiException`. */
 export class NeteaseApi {
@@ -55,11 +52,12 @@ export class NeteaseApi {
   /** An answer that reports success. */
   async call(path: string, parameters: HttpFields, options: NeteaseCallOptions = {}): Promise<unknown> {
     const { url, fields, headers } = wrap(path, parameters, options.form ?? 'plain');
-    const allHeaders = { ...headers, ...options.authHeaders };
+    // The cookie of a login names the desktop client, too.
+    const allHeaders = { cookie: 'os=pc', ...headers, ...options.authHeaders };
     const { body } = await named(this.#client.postForm(url, fields, { headers: allHeaders }));
     const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
     if (answer.code === 200) return answer;
-    const message = refusals[answer.code]?.() ?? answer.message ?? answer.msg ?? t.error.unknownError;
+    const message = refusals[answer.code]?.() ?? (answer.message || answer.msg || t.error.unknownError);
     throw new NeteaseApiException(answer.code, message);
   }
 

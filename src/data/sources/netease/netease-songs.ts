@@ -1,7 +1,9 @@
 import * as v from 'valibot';
 import { t } from '../../../i18n/texts';
 import { Track } from '../../models/track';
+import { count, text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
+import { listOf } from '../check-answer';
 import { type NeteaseApi, readAnswer } from './netease-api';
 
 const SONGS_A_REQUEST = 500;
@@ -13,34 +15,34 @@ const privilegeSchema = v.object({ id: v.number(), st: v.nullish(v.number(), 0) 
 /** Songs that listeners uploaded themselves may lack the names. */
 export const songSchema = v.object({
   id: v.number(),
-  name: v.nullish(v.string(), ''),
-  ar: v.nullish(v.array(v.object({ id: v.nullish(v.number(), 0), name: v.nullish(v.string(), '') })), []),
-  al: v.nullish(v.object({ name: v.nullish(v.string(), ''), picUrl: v.nullish(v.string(), null) }), {}),
+  name: text,
+  ar: v.nullish(v.array(v.object({ id: count, name: text })), []),
+  al: v.nullish(v.object({ name: text, picUrl: text }), {}),
   /** Milliseconds. */
-  dt: v.nullish(v.number(), null),
-  fee: v.nullish(v.number(), 0),
-  publishTime: v.nullish(v.number(), null),
+  dt: count,
+  fee: count,
+  publishTime: count,
   privilege: v.nullish(privilegeSchema),
 });
 
 export type NeteaseSong = v.InferOutput<typeof songSchema>;
 
 const songsSchema = v.object({
-  songs: v.array(songSchema),
-  privileges: v.nullish(v.array(privilegeSchema), []),
+  songs: listOf(songSchema),
+  privileges: v.nullish(listOf(privilegeSchema), []),
 });
 
 const playlistSchema = v.object({
   playlist: v.object({
-    name: v.nullish(v.string(), ''),
-    description: v.nullish(v.string(), null),
-    coverImgUrl: v.nullish(v.string(), null),
-    trackCount: v.nullish(v.number(), 0),
-    creator: v.nullish(v.object({ userId: v.number(), nickname: v.nullish(v.string(), null) })),
-    tracks: v.nullish(v.array(songSchema), []),
-    trackIds: v.array(v.object({ id: v.number() })),
+    name: text,
+    description: text,
+    coverImgUrl: text,
+    trackCount: count,
+    creator: v.nullish(v.object({ userId: count, nickname: text })),
+    tracks: v.nullish(listOf(songSchema), []),
+    trackIds: listOf(v.object({ id: v.number() })),
   }),
-  privileges: v.nullish(v.array(privilegeSchema), []),
+  privileges: v.nullish(listOf(privilegeSchema), []),
 });
 
 export interface NeteasePlaylist extends Omit<v.InferOutput<typeof playlistSchema>['playlist'], 'tracks' | 'trackIds'> {
@@ -83,8 +85,8 @@ export function toTrack(song: NeteaseSong): Track {
     sourceType: 'netease',
     title: song.name,
     artist: artistsOf(song).join(', ') || null,
-    durationMs: song.dt,
-    thumbnailUrl: song.al.picUrl,
+    durationMs: song.dt || null,
+    thumbnailUrl: song.al.picUrl || null,
     isVip: song.fee === MEMBERSHIP_FEE,
     isAvailable: (song.privilege?.st ?? 0) >= 0,
   });

@@ -5,6 +5,7 @@ import { t } from '../../../i18n/texts';
 import type { AudioQualityLevel } from '../../models/settings';
 import type { Track } from '../../models/track';
 import { VideoComment, VideoDetail } from '../../models/video-detail';
+import { count, text } from '../answer-fields';
 import type {
   AudioStreamRequest,
   AudioStreamResult,
@@ -19,6 +20,7 @@ import type {
   TrackDetailSource,
   TrackLinkSource,
 } from '../capabilities';
+import { listOf } from '../check-answer';
 import { NeteaseApiException } from '../source-api-exception';
 import { NeteaseApi, readAnswer, UNNUMBERED_FAILURE } from './netease-api';
 import { NETEASE_HOT_SONGS } from './netease-config';
@@ -33,37 +35,37 @@ const BITRATES: Readonly<Record<AudioQualityLevel, number>> = { high: 320_000, m
 const PAID_FEES: readonly number[] = [1, 4];
 
 const searchSchema = v.object({
-  result: v.object({ songCount: v.nullish(v.number(), 0), songs: v.nullish(v.array(songSchema), []) }),
+  result: v.object({ songCount: count, songs: v.nullish(listOf(songSchema), []) }),
 });
 
 const streamSchema = v.object({
-  url: v.nullish(v.string(), ''),
-  code: v.number(),
+  url: text,
+  code: count,
   br: v.nullish(v.number(), null),
   type: v.nullish(v.string(), null),
   /** Seconds. */
   expi: v.nullish(v.number(), 1200),
-  fee: v.nullish(v.number(), 0),
+  fee: count,
   /** The part of the song that an address without the right to all of it plays. */
   freeTrialInfo: v.nullish(v.unknown()),
 });
 
 const commentsSchema = v.object({
-  total: v.nullish(v.number(), 0),
+  total: count,
   hotComments: v.nullish(
-    v.array(
+    listOf(
       v.object({
         commentId: v.number(),
-        content: v.nullish(v.string(), ''),
-        likedCount: v.nullish(v.number(), 0),
-        user: v.object({ nickname: v.nullish(v.string(), ''), avatarUrl: v.nullish(v.string(), '') }),
+        content: text,
+        likedCount: count,
+        user: v.object({ nickname: text, avatarUrl: text }),
       }),
     ),
     [],
   ),
 });
 
-const artistSchema = v.object({ data: v.object({ artist: v.object({ avatar: v.nullish(v.string(), '') }) }) });
+const artistSchema = v.object({ data: v.object({ artist: v.object({ avatar: text }) }) });
 
 /** Songs, playlists and charts of NetEase Cloud Music. */
 export class NeteaseSource
@@ -119,13 +121,13 @@ export class NeteaseSource
     const [comments, ownerFace] = await Promise.all([this.#fetchComments(id), this.#fetchArtistPicture(song)]);
     return new VideoDetail({
       title: song.name,
-      coverUrl: song.al.picUrl ?? '',
+      coverUrl: song.al.picUrl,
       albumName: song.al.name,
       ownerName: artistsOf(song).join(', '),
       ownerFace,
       commentCount: comments.total,
       publishDate: song.publishTime ? new Date(song.publishTime) : undefined,
-      duration: Math.trunc((song.dt ?? 0) / 1000),
+      duration: Math.trunc(song.dt / 1000),
       hotComments: comments.hotComments.map(
         ({ commentId, content, likedCount, user }) =>
           new VideoComment({
@@ -150,11 +152,11 @@ export class NeteaseSource
     const playlist = await fetchPlaylist(this.#api, id, authHeaders);
     return {
       title: playlist.name || t.importSource.unknownPlaylist,
-      description: playlist.description,
-      coverUrl: playlist.coverImgUrl,
+      description: playlist.description || null,
+      coverUrl: playlist.coverImgUrl || null,
       tracks: playlist.songs.map(toTrack),
       totalCount: playlist.trackCount,
-      ownerName: playlist.creator?.nickname,
+      ownerName: playlist.creator?.nickname || null,
       ownerUserId: playlist.creator ? String(playlist.creator.userId) : null,
     };
   }

@@ -21,7 +21,7 @@ export class NeteasePlaylistSource extends SharedPlaylistReader {
       tracks: songs.map((song) => ({
         title: song.name,
         artists: artistsOrUnknown(artistsOf(song)),
-        durationMs: song.dt,
+        durationMs: song.dt || null,
         sourceId: String(song.id),
         source: this.source,
       })),
