@@ -124,6 +124,9 @@ function player(video: Video | undefined, client: string, request: StandInReques
       },
     };
   }
+  if (client !== 'WEB' && !request.headers['x-goog-visitor-id']) {
+    return { playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' } };
+  }
   const { id, title, song } = video;
   const artist = song.artists[0] ?? '';
   return {

@@ -19,6 +19,13 @@ export function textAt(value: unknown, ...path: readonly (string | number)[]): s
   return extractText(at(value, ...path));
 }
 
+/** Most numbers come as texts. */
+export function numberAt(value: unknown, ...path: readonly (string | number)[]): number | null {
+  const found = at(value, ...path);
+  const number = typeof found === 'string' && found !== '' ? Number(found) : found;
+  return typeof number === 'number' && Number.isFinite(number) ? number : null;
+}
+
 /** Texts come plain, as `simpleText`, as `content` or in `runs`. */
 export function extractText(value: unknown): string | null {
   if (typeof value === 'string') return value;

@@ -1,4 +1,4 @@
-import { at, listAt, textAt } from '../common/answer-reader';
+import { at, listAt, numberAt, textAt } from '../common/answer-reader';
 import { UnexpectedAnswerException, VideoUnplayableException } from '../exceptions/harvest-exception';
 import type { AudioOnlyStreamInfo, MuxedStreamInfo } from '../videos/stream-info';
 import { Bitrate, FileSize } from '../videos/units';
@@ -30,7 +30,7 @@ export function readStreams(answer: unknown): (AudioOnlyStreamInfo | MuxedStream
 }
 
 export function readExpiresInMs(answer: unknown): number {
-  return Number(textAt(answer, 'streamingData', 'expiresInSeconds') ?? 0) * 1000;
+  return (numberAt(answer, 'streamingData', 'expiresInSeconds') ?? 0) * 1000;
 }
 
 function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamInfo[] {
@@ -49,7 +49,7 @@ function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamI
       container,
       expiresInMs,
       audioCodec: codecs[0] ?? '',
-      size: new FileSize(Number(textAt(format, 'contentLength') ?? 0)),
+      size: new FileSize(numberAt(format, 'contentLength') ?? 0),
       // The default track is that of the visitor's language, not of the video.
       audioTrack: trackId ? { id: trackId, isOriginal: /original/i.test(trackName) } : null,
     },
@@ -70,11 +70,11 @@ function commonFields(format: unknown) {
   // An address of a broadcast gives only its latest seconds. The whole of it plays as HLS.
   if (at(format, 'targetDurationSec') !== undefined) return null;
   const url = textAt(format, 'url');
-  const itag = at(format, 'itag');
-  const bitrate = at(format, 'bitrate');
+  const itag = numberAt(format, 'itag');
+  const bitrate = numberAt(format, 'bitrate');
   // Such as `audio/webm; codecs="opus"`.
   const type = /^(audio|video)\/(\w+); codecs="([^"]*)"$/.exec(textAt(format, 'mimeType') ?? '');
-  if (!url || typeof itag !== 'number' || typeof bitrate !== 'number' || !type) return null;
+  if (!url || itag === null || bitrate === null || !type) return null;
   const [, media, container = '', codecs = ''] = type;
   return { url, itag, bitrate: new Bitrate(bitrate), media, container, codecs: codecs.split(/,\s*/) };
 }

@@ -1,4 +1,4 @@
-import { at, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { at, listAt, numberAt, readContinuationToken } from '../common/answer-reader';
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { videoSearchParams } from '../reverse_engineering/youtube-config';
@@ -25,7 +25,7 @@ export class SearchClient {
     const answer = await this.#api.call('search', { query, params: videoSearchParams[order] });
     const list = at(answer, 'contents', 'twoColumnSearchResultsRenderer', 'primaryContents', 'sectionListRenderer');
     const page = readPage(listAt(list, 'contents'));
-    const estimatedCount = Number(textAt(answer, 'estimatedResults') ?? 0);
+    const estimatedCount = numberAt(answer, 'estimatedResults') ?? 0;
     // Only a search without results may come without a list that can be read.
     if (page.videos.length === 0 && (list === undefined || estimatedCount > 0)) {
       throw new UnexpectedAnswerException('search results');

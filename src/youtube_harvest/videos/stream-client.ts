@@ -50,7 +50,7 @@ export class StreamClient {
   }
 
   async #streamsFor(videoId: string, client: YoutubeApiClient): Promise<StreamInfo[]> {
-    const answer = await this.#api.call('player', { videoId, contentCheckOk: true, racyCheckOk: true }, client);
+    const answer = await this.#api.player(videoId, client);
     requirePlayable(videoId, answer);
     const streams = [...readStreams(answer), ...(await this.#hlsStreams(answer))];
     const [first] = streams;

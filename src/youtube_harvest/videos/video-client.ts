@@ -24,7 +24,7 @@ export class VideoClient {
   /** The same from the internal API, which knows the login. */
   async getFromApi(idOrUrl: string): Promise<Video> {
     const videoId = parseVideoId(idOrUrl);
-    const answers = await Promise.all([this.#api.call('player', { videoId }), this.#api.call('next', { videoId })]);
+    const answers = await Promise.all([this.#api.player(videoId), this.#api.call('next', { videoId })]);
     return readVideo(videoId, ...answers);
   }
 

@@ -1,4 +1,4 @@
-import { at, findRenderer, listAt, textAt } from '../common/answer-reader';
+import { at, findRenderer, listAt, numberAt, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
 import { requirePlayable } from '../reverse_engineering/player-answer';
@@ -37,10 +37,10 @@ export function readVideo(videoId: string, player: unknown, surroundings: unknow
     author: textAt(details, 'author') ?? '',
     channelId: textAt(details, 'channelId') ?? '',
     channelAvatarUrl: textAt(listAt(owner, 'thumbnail', 'thumbnails').at(-1), 'url'),
-    viewCount: parseCount(textAt(details, 'viewCount')) ?? 0,
+    viewCount: numberAt(details, 'viewCount') ?? 0,
     likeCount: readLikeCount(sections),
     publishDate: Number.isNaN(publishDate.getTime()) ? null : publishDate,
-    durationMs: Number(textAt(details, 'lengthSeconds') ?? 0) * 1000 || null,
+    durationMs: (numberAt(details, 'lengthSeconds') ?? 0) * 1000 || null,
     commentsToken: readCommentsToken(sections),
   };
 }
