@@ -25,6 +25,7 @@ beforeEach(async () => {
     const name = (request.url ?? '').slice(1);
     asked.push(name);
     if (!isOnline || name === 'cut-off') return response.destroy();
+    if (name.startsWith('silent')) return;
     if (request.headers.referer !== headers.referer || name.startsWith('missing')) {
       return response.writeHead(404).end(picture('grey'));
     }
@@ -75,6 +76,18 @@ it('asks once for a picture that many rows show', async () => {
   const address = await addressOf('cover');
   await Promise.all([load(address), load(address), load(address)]);
   expect(asked).toEqual(['cover']);
+});
+
+it('gives up a picture that was scrolled past, so that a server that never answers delays no other', async () => {
+  const scroll = new AbortController();
+  const passed = Array.from({ length: 12 }, async (_, count) =>
+    fetch(await addressOf(`silent${count}`, `silent${count}-small`), { signal: scroll.signal }),
+  );
+  await vi.waitFor(() => expect(asked.length).toBeGreaterThan(5));
+  scroll.abort();
+  await Promise.allSettled(passed);
+  expect(await load(await addressOf('cover'))).toEqual(picture('cover'));
+  expect(asked.filter((name) => name.endsWith('-small'))).toEqual([]);
 });
 
 it('lets the pictures go that were not seen for the longest time, also those of an earlier run', async () => {

@@ -22,6 +22,14 @@ interface Picture extends ImageRequest {
   readonly file: string;
   /** Image elements that wait for it now. */
   waiting: number;
+  fetching: Fetching | null;
+}
+
+interface Fetching {
+  readonly bytes: Promise<Buffer | null>;
+  /** A refresh goes on without anybody who waits. */
+  readonly isRefresh: boolean;
+  readonly abort: AbortController;
 }
 
 /** Fetches pictures, keeps them and serves them under unguessable names. */
@@ -30,7 +38,6 @@ export class ImageRelay {
   readonly #files: ImageFiles;
   readonly #secret = randomBytes(32);
   readonly #pictures = new Map<string, Picture>();
-  readonly #fetching = new Map<Picture, Promise<Buffer | null>>();
   readonly #turns = new Turns(FETCHES_AT_ONCE);
 
   constructor(outgoing: Outgoing, files: ImageFiles) {
@@ -41,7 +48,7 @@ export class ImageRelay {
   register(request: ImageRequest): string {
     const file = createHash('sha256').update(request.urls.join('\n')).digest('hex');
     const key = createHmac('sha256', this.#secret).update(file).digest('base64url');
-    if (!this.#pictures.has(key)) this.#pictures.set(key, { ...request, file, waiting: 0 });
+    if (!this.#pictures.has(key)) this.#pictures.set(key, { ...request, file, waiting: 0, fetching: null });
     return key;
   }
 
@@ -54,6 +61,7 @@ export class ImageRelay {
     picture.waiting += 1;
     response.once('close', () => {
       picture.waiting -= 1;
+      if (picture.waiting === 0) giveUp(picture);
     });
     try {
       const bytes = (await this.#kept(picture)) ?? (await this.#fetch(picture));
@@ -78,21 +86,23 @@ export class ImageRelay {
 
   /** Null when none of the addresses gives a picture. */
   #fetch(picture: Picture, { isRefresh = false } = {}): Promise<Buffer | null> {
-    const running = this.#fetching.get(picture);
-    if (running) return running;
-    const fetching = this.#fetchInTurn(picture, isRefresh).finally(() => this.#fetching.delete(picture));
-    this.#fetching.set(picture, fetching);
-    return fetching;
+    if (picture.fetching) return picture.fetching.bytes;
+    const abort = new AbortController();
+    const bytes = this.#fetchInTurn(picture, abort.signal).finally(() => {
+      if (picture.fetching === fetching) picture.fetching = null;
+    });
+    const fetching: Fetching = { bytes, isRefresh, abort };
+    picture.fetching = fetching;
+    return bytes;
   }
 
-  async #fetchInTurn(picture: Picture, isRefresh: boolean): Promise<Buffer | null> {
+  async #fetchInTurn(picture: Picture, signal: AbortSignal): Promise<Buffer | null> {
     await this.#turns.begin();
     try {
-      // Scrolled past meanwhile.
-      if (picture.waiting === 0 && !isRefresh) throw new Error('Nobody waits for this picture');
       let failure: unknown = null;
       for (const url of picture.urls) {
-        const bytes = await this.#ask(url, picture.headers).catch((error) => {
+        signal.throwIfAborted();
+        const bytes = await this.#ask(url, signal, picture.headers).catch((error) => {
           // Another size may still come through.
           failure = error;
           return null;
@@ -108,7 +118,7 @@ export class ImageRelay {
     }
   }
 
-  async #ask(url: string, headers: Picture['headers'] = {}): Promise<Buffer | null> {
+  async #ask(url: string, signal: AbortSignal, headers: Picture['headers'] = {}): Promise<Buffer | null> {
     const { message } = await this.#outgoing.send({
       url,
       method: 'GET',
@@ -116,7 +126,7 @@ export class ImageRelay {
       connectTimeoutMs: CONNECT_TIMEOUT_MS,
       receiveTimeoutMs: RECEIVE_TIMEOUT_MS,
       maximumRedirects: MAXIMUM_REDIRECTS,
-      signal: AbortSignal.timeout(WHOLE_TIMEOUT_MS),
+      signal: AbortSignal.any([signal, AbortSignal.timeout(WHOLE_TIMEOUT_MS)]),
     });
     if (message.statusCode !== 200) {
       message.resume();
@@ -131,6 +141,13 @@ export class ImageRelay {
     }
     return Buffer.concat(chunks);
   }
+}
+
+/** A picture that was scrolled past leaves its connection and its turn to those in sight. */
+function giveUp(picture: Picture): void {
+  if (!picture.fetching || picture.fetching.isRefresh) return;
+  picture.fetching.abort.abort();
+  picture.fetching = null;
 }
 
 /** One page's way to the relay. */

@@ -1,5 +1,6 @@
 import { Box, CircularProgress } from '@mui/material';
 import { type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { imageHostOf } from '../../core/images/image-host';
 import { connectivityProvider } from '../../providers/system/connectivity';
 import { type ImageSource, imageAddressesProvider } from '../../services/images/image-addresses';
 import { useContainer } from '../../state/react';
@@ -53,7 +54,7 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
     onFailure?.();
   };
   const found = useAddress(source, fail);
-  const mayLoad = useLoadingPlace(found, progress !== 'loading');
+  const mayLoad = useLoadingPlace(found, serviceOf(source), progress !== 'loading');
   const address = mayLoad ? found : undefined;
   useNetworkReturn(progress === 'failed', () => setProgress('loading'));
 
@@ -95,6 +96,10 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
       )}
     </Box>
   );
+}
+
+function serviceOf(source: ImageSource): string {
+  return 'path' in source ? 'disk' : (imageHostOf(source.url) ?? 'other');
 }
 
 /** Undefined until the host has given one. */

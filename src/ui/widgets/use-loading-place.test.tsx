@@ -5,7 +5,8 @@ import { expect, it } from 'vitest';
 import { useLoadingPlace } from './use-loading-place';
 
 function Loading({ name, isDone }: { name: string; isDone: boolean }) {
-  return useLoadingPlace(name, isDone) ? <i>{name}</i> : null;
+  const service = name === name.toLowerCase() ? 'one' : 'another';
+  return useLoadingPlace(name, service, isDone) ? <i>{name}</i> : null;
 }
 
 it('loads a few at once, the others in their order, and never again what has loaded', async () => {
@@ -22,6 +23,9 @@ it('loads a few at once, the others in their order, and never again what has loa
   expect(await show('abcdef', 'b')).toBe('abcd');
   // Scrolled past while it waited, and while it loaded.
   expect(await show('abdf', 'b')).toBe('abdf');
+  // Pictures of another service don't wait for this one.
+  expect(await show('abdfgXY', 'b')).toBe('abdfX');
+  expect(await show('abdfgXY', 'bX')).toBe('abdfXY');
   expect(await show('')).toBe('');
   expect(await show('uvwxb')).toBe('uvwb');
 });

@@ -1,42 +1,50 @@
 import { useEffect, useState } from 'react';
 
 /**
- * The browser opens six connections to the host. Pictures of a slow service must leave some of them to the sound,
- * so only a few load at once; the others wait in the order in which they came into view.
+ * The browser opens six connections to the host. Slow pictures must leave some of them to the sound, so only a few
+ * load at once; the others wait in the order in which they came into view.
  */
-let freePlaces = 3;
-const waiting = new Set<() => void>();
+const PLACES = 4;
+/** A service that doesn't answer must not keep the pictures of the others waiting. */
+const PLACES_OF_ONE_SERVICE = 3;
+
+interface Visitor {
+  readonly service: string;
+  enter(): void;
+}
+
+const loading = new Set<Visitor>();
+const waiting = new Set<Visitor>();
 const loadedBefore = new Set<string>();
 
 /** Whether the picture may load now. Tell when it has, or has failed, with `isDone`. */
-export function useLoadingPlace(address: string | undefined, isDone: boolean): boolean {
+export function useLoadingPlace(address: string | undefined, service: string, isDone: boolean): boolean {
   const [hasPlace, setHasPlace] = useState(false);
   const needsPlace = address !== undefined && !isDone && !loadedBefore.has(address);
   useEffect(() => {
     if (!needsPlace) return;
-    let isEntered = false;
-    const enter = () => {
-      isEntered = true;
-      freePlaces -= 1;
-      setHasPlace(true);
-    };
-    if (freePlaces > 0) enter();
-    else waiting.add(enter);
+    const visitor: Visitor = { service, enter: () => setHasPlace(true) };
+    waiting.add(visitor);
+    fillPlaces();
     return () => {
-      waiting.delete(enter);
-      if (isEntered) leave();
+      waiting.delete(visitor);
+      loading.delete(visitor);
+      fillPlaces();
     };
-  }, [needsPlace]);
+  }, [needsPlace, service]);
   useEffect(() => {
     if (address && isDone) loadedBefore.add(address);
   }, [address, isDone]);
   return !needsPlace || hasPlace;
 }
 
-function leave(): void {
-  freePlaces += 1;
-  const [next] = waiting;
-  if (!next) return;
-  waiting.delete(next);
-  next();
+function fillPlaces(): void {
+  for (const visitor of waiting) {
+    if (loading.size >= PLACES) return;
+    const ofItsService = [...loading].filter(({ service }) => service === visitor.service);
+    if (ofItsService.length >= PLACES_OF_ONE_SERVICE) continue;
+    waiting.delete(visitor);
+    loading.add(visitor);
+    visitor.enter();
+  }
 }
