@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { decodeEntities } from '../../../core/formatting/plain-text';
 import { t } from '../../../i18n/texts';
+import { listOf } from '../check-answer';
 import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-source';
 import { SharedPlaylistReader } from './shared-playlist-reader';
 
@@ -14,7 +15,7 @@ const answerSchema = v.object({
   cdlist: v.array(
     v.object({
       dissname: name,
-      songlist: v.array(
+      songlist: listOf(
         v.object({
           songmid: v.nullish(v.string()),
           songname: name,

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import { t } from '../../../i18n/texts';
+import { listOf } from '../check-answer';
 import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-source';
 import { SharedPlaylistReader } from './shared-playlist-reader';
 
@@ -18,7 +19,7 @@ const pageSchema = v.object({
   }),
 });
 
-const trackListSchema = v.array(
+const trackListSchema = listOf(
   v.object({
     uri: v.nullish(v.string(), ''),
     title: v.string(),
