@@ -1,5 +1,6 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import { IconButton, Tooltip } from '@mui/material';
+import type { MouseEvent } from 'react';
 
 export interface ToolButtonProps {
   readonly label: string;
@@ -10,7 +11,7 @@ export interface ToolButtonProps {
   /** Lit, for what is switched on. */
   readonly isOn?: boolean;
   readonly className?: string;
-  readonly onClick: () => void;
+  readonly onClick: (event: MouseEvent) => void;
 }
 
 /** An icon to press, which says in a tooltip what it does, also while it can't be pressed. */

@@ -8,6 +8,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useContainer } from '../../../state/react';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
+import { isFirstClick } from '../../widgets/first-click';
 import { rowFocus } from '../../widgets/row-focus';
 import { TrackThumbnail } from '../../widgets/track-thumbnail';
 import { ROW_HEIGHT } from './row-scrolling';
@@ -87,7 +88,7 @@ export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }
         className="queue-row-remove"
         title={t.queue.removeFromQueue}
         aria-label={t.queue.removeFromQueue}
-        onClick={() => void controller.removeFromQueue(index)}
+        onClick={(event) => isFirstClick(event) && void controller.removeFromQueue(index)}
       >
         <CloseIcon fontSize="small" />
       </IconButton>

@@ -7,6 +7,7 @@ import { searchHistoryManagerProvider } from '../../../providers/search/search-h
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { ErrorDisplay } from '../../widgets/error-display';
+import { isFirstClick } from '../../widgets/first-click';
 import { rowFocus } from '../../widgets/row-focus';
 import { ToolButton } from '../../widgets/tool-button';
 
@@ -57,7 +58,7 @@ export function SearchHistoryView({ onSearch }: { onSearch: (query: string) => v
             label={t.general.delete}
             Icon={CloseIcon}
             iconSize={20}
-            onClick={() => void notifier.deleteItem(id)}
+            onClick={(event) => isFirstClick(event) && void notifier.deleteItem(id)}
           />
         </Box>
       ))}
