@@ -18,7 +18,7 @@ import { PlayerActions } from './player-actions';
 
 const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px) and (min-height: 520px)`;
 /** A phone on its side: the controls stand beside the cover. */
-const FLAT = '@media (max-height: 479px) and (min-width: 560px)';
+const FLAT = '@media (max-height: 479px) and (min-width: 480px)';
 
 /** What plays, in the whole window. */
 export function PlayerPage() {
@@ -61,7 +61,8 @@ function CoverArt() {
         containerType: 'size',
         display: 'grid',
         placeContent: 'center',
-        [FLAT]: { flex: 'none', height: 1, aspectRatio: 1 },
+        // The controls need 272 pixels beside it, and there is a gap.
+        [FLAT]: { flex: 'none', height: 1, aspectRatio: 1, maxWidth: 'calc(100% - 304px)' },
       }}
     >
       <Box sx={{ width: 'min(100cqw, 100cqh)' }}>
