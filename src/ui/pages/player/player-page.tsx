@@ -39,7 +39,16 @@ export function PlayerPage() {
         }}
       >
         <CoverArt />
-        <Box sx={{ display: 'grid', gap: 3, [WIDE]: { gap: 2 }, [FLAT]: { flex: 1, minWidth: 0, gap: 1 } }}>
+        <Box
+          sx={{
+            display: 'grid',
+            // No wider than the page, however long the title is.
+            gridTemplateColumns: 'minmax(0, 1fr)',
+            gap: 3,
+            [WIDE]: { gap: 2 },
+            [FLAT]: { flex: 1, minWidth: 0, gap: 1 },
+          }}
+        >
           <TrackInfo />
           <Progress />
           <Transport />
