@@ -41,6 +41,9 @@ export const queueRowStyles = {
     '&[data-current] .title': { color: 'primary.main', fontWeight: 600 },
     // As in other lists, the eye has less far to go.
     [`@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.large}px)`]: {
+      // Artists stand in a column, whatever the times are.
+      gridTemplateColumns: 'auto minmax(0, 1fr) 56px',
+      '& .time': { textAlign: 'right' },
       '& .texts': { display: 'grid', gridTemplateColumns: '5fr 3fr', alignItems: 'center', columnGap: 2 },
     },
   },
