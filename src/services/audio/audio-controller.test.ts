@@ -72,6 +72,17 @@ it('plays what is still being restored when asked to', async () => {
   });
 });
 
+it("gives a new queue nothing of an old one's position", async () => {
+  const before = await openTestPlayer();
+  await before.playAll('a');
+  await before.controller.removeFromQueue(0);
+  await before.clock.advance(5000);
+  await before.controller.addToQueue(testTrack('b'));
+  before.controller.dispose();
+  const player = await openTestPlayer({ library: before.library });
+  expect(player.state).toMatchObject({ positionMs: 0, playingTrack: { title: 'b' } });
+});
+
 it('plays on from its place when there was no network at the start', async () => {
   const before = await openTestPlayer();
   await before.playAll('ab');
@@ -181,14 +192,30 @@ it('returns from a track in between to where the queue was', async () => {
   expect(await player.history()).toBe('cxy');
 });
 
-it('leaves a paused queue paused', async () => {
+it('leaves a paused queue paused, also one that is still being restored', async () => {
+  const before = await openTestPlayer();
+  await before.playAll('ab');
+  await before.controller.pause();
+  const leave = async (player: TestPlayer) => {
+    await player.finish(player.controller.playTemporary(testTrack('x')));
+    await player.until(() => titleOf(player) === 'a' && !player.state.isLoading);
+    await player.clock.advance(1000);
+    expect(player.state.isPlaying).toBe(false);
+  };
+  await leave(before);
+  before.controller.dispose();
+  await leave(await openTestPlayer({ library: before.library, waitsForRestore: false }));
+});
+
+it('stays silent when a paused track is moved to its end', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');
-  await player.controller.pause();
-  await player.finish(player.controller.playTemporary(testTrack('x')));
-  await player.until(() => titleOf(player) === 'a' && !player.state.isLoading);
   await player.clock.advance(1000);
-  expect(player.state.isPlaying).toBe(false);
+  await player.controller.pause();
+  await player.controller.seekTo(10_000);
+  player.sound.playerStates.emit({ playing: false, processingState: 'completed' });
+  await player.clock.advance(1000);
+  expect(player.played).toBe('a');
 });
 
 it('plays only what was asked for last', async () => {

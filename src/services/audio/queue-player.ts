@@ -89,8 +89,9 @@ export class QueuePlayer {
   async playTemporary(track: Track): Promise<void> {
     log.info(`Playing temporary track: ${track.title}`);
     if (this.#player.playing.mode !== 'temporary') {
-      const isPlaying =
-        this.#options.audio.isPlaying || this.#player.isLoading || this.#options.status.state.isRetrying;
+      const { audio, status } = this.#options;
+      const loadsToPlay = this.#player.isLoading && !this.#player.playing.isPaused;
+      const isPlaying = audio.isPlaying || loadsToPlay || status.state.isRetrying;
       this.#wasPlaying = this.#queue.currentTrack ? isPlaying : null;
     }
     await this.play(track, { mode: 'temporary' });

@@ -55,10 +55,10 @@ export class TrackEnd {
     return !isRadioActive() && !player.isLoading && !isRetrying && !isNetworkError;
   }
 
-  /** The same end may be reported more than once. */
+  /** The same end may be reported more than once. A paused track that is moved to its end waits there. */
   async onCompleted(): Promise<void> {
-    const { requestId } = this.#options.player;
-    if (this.#endedRequestId === requestId || !this.isExpected) return;
+    const { requestId, playing } = this.#options.player;
+    if (this.#endedRequestId === requestId || playing.isPaused || !this.isExpected) return;
     this.#endedRequestId = requestId;
     try {
       await this.#goOn();

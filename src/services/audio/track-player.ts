@@ -103,7 +103,8 @@ export class TrackPlayer {
 
   /** What plays is the queue's current track. */
   get isInQueue(): boolean {
-    return this.#options.status.track !== null && !this.isOutsideQueue;
+    const { queue, status } = this.#options;
+    return status.track !== null && queue.currentTrack !== null && !this.isOutsideQueue;
   }
 
   start(track: Track, options: PlayOptions): Promise<PlaybackSessionResult> {
