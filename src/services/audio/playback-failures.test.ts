@@ -67,6 +67,17 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
     [],
   ],
   [
+    'data stays away again, later in the track',
+    {
+      media: (address) => {
+        const atMs = { 'b#1': 2000, 'b#2': 5000 }[address];
+        return atMs === undefined ? {} : { breaks: { atMs, with: 'stall' } };
+      },
+    },
+    'a#1 b#1 b#2 b#3 c#1',
+    [],
+  ],
+  [
     'the address of a stream expires while it plays',
     { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: forbidden } } : {}) },
     'a#1 b#1 b#2 c#1',
@@ -124,16 +135,19 @@ it.each([
   expect(Math.min(...heardMs)).toBeGreaterThanOrEqual(expectedMs);
 });
 
-it('waits for a lost network, and goes on where it was', async () => {
+it.each([
+  ['refuses everything', () => Promise.reject(offline)],
+  ['never answers', () => new Promise<undefined>(() => {})],
+])('waits for a lost network that %s, and goes on where it was', async (_, answer) => {
   let isOnline = true;
   const player = await openTestPlayer({
     isOnline: () => isOnline,
-    resolve: async () => (isOnline ? undefined : Promise.reject(offline)),
+    resolve: async () => (isOnline ? undefined : answer()),
     media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}),
   });
   await player.playAll('abc');
   isOnline = false;
-  await player.clock.advance(120_000);
+  await player.clock.advance(300_000);
   expect(player.state).toMatchObject({ isNetworkError: true, isRetrying: false, retryAttempt: 5, positionMs: 5000 });
   expect(player.played).toBe('a');
 
@@ -155,6 +169,17 @@ it('ends when a queue that repeats holds nothing that can be played', async () =
     'Cannot play "c": gone, skipped',
     'Cannot play "a": gone',
   ]);
+});
+
+it('ends when a queue that repeats holds only tracks that break at once', async () => {
+  const player = await openTestPlayer({
+    // The first play works, so that nobody waits for those after it.
+    media: (address, visit) => (address === 'a#1' && visit === 1 ? {} : { breaks: { atMs: 100, with: undecodable } }),
+  });
+  await player.controller.setLoopMode('all');
+  await player.playAll('abc');
+  await player.clock.advance(120_000);
+  expect(player.messages).toHaveLength(4);
 });
 
 it('starts nothing by itself when a connection breaks during a pause, or a retry was called off', async () => {

@@ -9,13 +9,11 @@ import {
 } from './playback-recovery-coordinator';
 import type { PlayerStatus } from './player-status';
 import type { QueuePlayer } from './queue-player';
+import { isSamePlace } from './same-place';
 import type { TrackEnd } from './track-end';
 import type { TrackPlayer } from './track-player';
 
 const log = new Logger('PlaybackFailures');
-
-/** A track that ends early twice within this span has no more to play there. */
-const SAME_PLACE_MS = 1500;
 
 export interface PlaybackFailuresOptions {
   readonly streams: PlaybackStreams;
@@ -59,8 +57,7 @@ export class PlaybackFailures {
     const { player, recovery, status, streams, trackEnd } = this.#options;
     const { track } = status;
     if (!track || !trackEnd.isExpected) return;
-    const { endedEarlyAtMs } = player.playing;
-    if (endedEarlyAtMs !== null && Math.abs(atMs - endedEarlyAtMs) <= SAME_PLACE_MS) {
+    if (isSamePlace(player.playing.endedEarlyAtMs, atMs)) {
       log.debug(`The track has no more than ${atMs}ms, whatever its stated length: ${track.title}`);
       await trackEnd.onCompleted();
       return;
@@ -74,7 +71,9 @@ export class PlaybackFailures {
 
   /** The medium can't be opened or decoded, but the back end may get over it. */
   async onMediaOpenFailure(reason: Extract<PlaybackEndReason, { type: 'MediaUnopenable' | 'DecoderFailed' }>) {
-    if (await this.#options.player.onMediaOpenError(reason)) await this.#renewStream(null);
+    const { player, trackEnd } = this.#options;
+    // A connection that broke meanwhile has its own recovery.
+    if ((await player.onMediaOpenError(reason)) && trackEnd.isExpected) await this.#renewStream(null);
   }
 
   /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
@@ -82,18 +81,19 @@ export class PlaybackFailures {
     if (this.#options.trackEnd.isExpected) await this.#renewStream(t.audio.sourceErrorTimeout);
   }
 
-  /** Addresses of streams expire, and servers fail: a fresh stream is worth one try. */
+  /** Addresses of streams expire, and servers fail: a fresh stream is worth one try at each place. */
   async #renewStream(reason: string | null): Promise<void> {
     const { player, queuePlayer, status, streams } = this.#options;
     const { track } = status;
     if (!track) return;
+    const { positionMs } = status.state;
     streams.invalidateResolvedStream(track);
-    if (player.playing.hasFreshStream) {
+    if (isSamePlace(player.playing.renewedAtMs, positionMs)) {
       if (await player.halt()) await queuePlayer.giveUp(track, reason);
       return;
     }
     log.warning(`Asking for a fresh stream of ${track.title}`);
-    player.playing.hasFreshStream = true;
+    player.playing.renewedAtMs = positionMs;
     await queuePlayer.settle(track, await player.retry(track));
   }
 

@@ -55,7 +55,7 @@ export type PlaybackParts = ReturnType<typeof connectPlaybackParts>;
 
 /** Makes the parts of playback and connects them. Each of them tells in its own file what it does. */
 export function connectPlaybackParts(
-  { clock, audio, queue, streams, publisher, toasts, settings, ...environment }: PlaybackEnvironment,
+  { clock, audio, queue, streams, publisher, toasts, settings, isOnline, ...environment }: PlaybackEnvironment,
   { onPlayerState, onQueueState, stopRadio, isRadioActive }: PlaybackListeners,
 ) {
   const history = new PlayHistoryRecorder(environment.playHistory);
@@ -96,7 +96,18 @@ export function connectPlaybackParts(
     },
   });
   const queueSync = new QueueSync({ queue, player, mix, nextMedia, isRadioActive, onChange: onQueueState });
-  const queuePlayer = new QueuePlayer({ audio, clock, queue, player, status, recovery, mix, outputDevice, toasts });
+  const queuePlayer = new QueuePlayer({
+    audio,
+    clock,
+    queue,
+    player,
+    status,
+    recovery,
+    mix,
+    outputDevice,
+    toasts,
+    isOnline,
+  });
   const trackEnd = new TrackEnd({ audio, clock, queue, player, queuePlayer, nextMedia, mix, status, isRadioActive });
   const failures = new PlaybackFailures({
     streams,
@@ -105,7 +116,7 @@ export function connectPlaybackParts(
     trackEnd,
     recovery,
     status,
-    isOnline: environment.isOnline,
+    isOnline,
   });
   const events = new BackEndEvents({
     audio,

@@ -3,6 +3,7 @@ import type { Clock, Timer } from '../../platform/clock';
 import { PlaybackErrorPresenter } from './playback-error-presenter';
 import type { PlaybackSessionResult } from './playback-session-result';
 import type { PlayerState } from './player-state';
+import { isSamePlace } from './same-place';
 import { isSameTrack } from './same-track';
 
 const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
@@ -10,8 +11,6 @@ export const MAXIMUM_RETRIES = RETRY_DELAYS_MS.length;
 
 /** Names resolve again a little before connections work. */
 const NETWORK_SETTLES_MS = 500;
-/** A track that fails twice within this span made no progress in between. */
-const SAME_PLACE_MS = 1500;
 
 export type PlaybackRecoveryState = Pick<PlayerState, 'isNetworkError' | 'isRetrying' | 'retryAttempt' | 'nextRetryAt'>;
 
@@ -125,8 +124,7 @@ export class PlaybackRecoveryCoordinator {
 
   #failsAgain(track: Track, positionMs: number): boolean {
     const failure = this.#failure;
-    if (!failure || !isSameTrack(failure.track, track)) return false;
-    return Math.abs(positionMs - failure.positionMs) <= SAME_PLACE_MS;
+    return failure !== null && isSameTrack(failure.track, track) && isSamePlace(failure.positionMs, positionMs);
   }
 
   #begin(track: Track, positionMs: number): number {

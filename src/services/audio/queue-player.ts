@@ -44,6 +44,8 @@ export interface QueuePlayerOptions {
   readonly mix: MixSessionCoordinator;
   readonly outputDevice: OutputDeviceGuard;
   readonly toasts: ToastService;
+  /** Whether the machine reaches the internet at all. */
+  readonly isOnline: () => boolean;
 }
 
 /** Goes along the queue, leaves it for a single track and finds back, and gets over tracks that can't be played. */
@@ -53,8 +55,6 @@ export class QueuePlayer {
   readonly #player: TrackPlayer;
   /** Whether the queue played when it was left for a single track; null when there is no place to return to. */
   #wasPlaying: boolean | null = null;
-  /** Tracks in a row that could not be played. */
-  #skips = 0;
 
   constructor(options: QueuePlayerOptions) {
     this.#options = options;
@@ -73,7 +73,6 @@ export class QueuePlayer {
   }
 
   async play(track: Track, options: PlayOptions): Promise<void> {
-    if (!options.isUnattended) this.#skips = 0;
     this.#options.recovery.reset();
     await this.settle(track, await this.#player.start(track, options));
   }
@@ -151,16 +150,17 @@ export class QueuePlayer {
 
   /** Does what has to follow on a request. */
   async settle(track: Track, result: PlaybackSessionResult): Promise<void> {
-    if (result.kind === 'completed') this.#skips = 0;
-    else if (result.kind === 'failed') await this.#onFailed(track, result.error);
+    if (result.kind === 'failed') await this.#onFailed(track, result.error);
   }
 
   async #onFailed(track: Track, error: unknown): Promise<void> {
-    const { recovery, outputDevice, status } = this.#options;
+    const { recovery, outputDevice, status, isOnline } = this.#options;
+    const hasTimedOut = error instanceof PlaybackTimeoutException;
     if (this.#player.playing.isPaused) {
       // Nobody wants to hear it yet: the next play loads it anew.
       log.error(`Failed to prepare track: ${track.title}`, error);
-    } else if (PlaybackErrorPresenter.isRetryable(error)) {
+    } else if (PlaybackErrorPresenter.isRetryable(error) || (hasTimedOut && !isOnline())) {
+      // Without a network, time-outs say nothing of the track: the next one would run into them too.
       log.warning(`Failed to play track: ${track.title}: ${error}`);
       recovery.scheduleRetry(track, status.state.positionMs);
     } else if (error instanceof SourceApiException) {
@@ -169,7 +169,7 @@ export class QueuePlayer {
       outputDevice.onFailure(error.reason.raw);
     } else {
       log.error(`Failed to play track: ${track.title}`, error);
-      await this.giveUp(track, error instanceof PlaybackTimeoutException ? t.audio.sourceErrorTimeout : null);
+      await this.giveUp(track, hasTimedOut ? t.audio.sourceErrorTimeout : null);
     }
   }
 
@@ -191,13 +191,14 @@ export class QueuePlayer {
 
   /** A queue in which nothing can be played must come to an end, also when it repeats. */
   get #canSkip(): boolean {
-    return this.#player.playing.mode === 'queue' && this.#queue.hasNext && this.#skips < this.#queue.tracks.length;
+    const { mode, skipsBefore } = this.#player.playing;
+    return mode === 'queue' && this.#queue.hasNext && skipsBefore < this.#queue.tracks.length;
   }
 
   async #skip(): Promise<void> {
-    this.#skips += 1;
-    const { requestId } = this.#player;
+    const { requestId, playing } = this.#player;
     await this.#options.clock.delay(SKIP_DELAY_MS);
-    if (requestId === this.#player.requestId) await this.next({ isUnattended: true });
+    if (requestId === this.#player.requestId)
+      await this.next({ isUnattended: true, skipsBefore: playing.skipsBefore + 1 });
   }
 }

@@ -20,10 +20,12 @@ export interface Playing {
   mode: PlayMode;
   /** The queue reached the track by itself: nobody waits for it, and nobody may be there to read a message. */
   readonly isUnattended: boolean;
+  /** Tracks right before it that could not be played. */
+  readonly skipsBefore: number;
   /** It was loaded before. */
   hasBegun: boolean;
-  /** It broke down once and was given a fresh stream. */
-  hasFreshStream: boolean;
+  /** Where it last broke down and was given a fresh stream. */
+  renewedAtMs: number | null;
   /** Nobody wants to hear it now. */
   isPaused: boolean;
   /** Where it last ended before its time. */
@@ -35,6 +37,7 @@ export interface Playing {
 export interface PlayOptions {
   readonly mode: PlayMode;
   readonly isUnattended?: boolean;
+  readonly skipsBefore?: number;
   readonly positionMs?: number;
   /** Makes the track wait at its position. */
   readonly isPaused?: boolean;
@@ -217,13 +220,20 @@ export class TrackPlayer {
   }
 }
 
-function newPlaying({ mode, isUnattended = false, isPaused = false, isReturn = false }: PlayOptions): Playing {
+function newPlaying({
+  mode,
+  isUnattended = false,
+  skipsBefore = 0,
+  isPaused = false,
+  isReturn = false,
+}: PlayOptions): Playing {
   return {
     mode,
     isUnattended,
+    skipsBefore,
     isPaused,
     hasBegun: isReturn,
-    hasFreshStream: false,
+    renewedAtMs: null,
     endedEarlyAtMs: null,
     hasFailed: false,
   };
