@@ -22,9 +22,14 @@ export interface Answer {
   readonly url: string;
 }
 
+const agentOptions = {
+  keepAlive: true,
+  // Node.js gives each address of a server but the last a quarter of a second, and some servers are farther away.
+  autoSelectFamilyAttemptTimeout: 1500,
+};
 const agents = {
-  'http:': new http.Agent({ keepAlive: true }),
-  'https:': new https.Agent({ keepAlive: true }),
+  'http:': new http.Agent(agentOptions),
+  'https:': new https.Agent(agentOptions),
 };
 
 const REDIRECTS = [301, 302, 303, 307, 308];
