@@ -32,6 +32,13 @@ const answers: Record<string, RequestListener> = {
     cookies.push(request.headers.cookie);
     response.writeHead(200, { 'content-type': 'audio/mp4' }).end(await readFile(tonePath));
   },
+  /** Half of it, and from then on the service is gone. */
+  '/cut': async (request, response) => {
+    if (request.headers.range !== 'bytes=0-') return request.socket.destroy();
+    const bytes = await readFile(await tone('left', 'm4a', 6));
+    response.writeHead(200, { 'content-length': bytes.length, 'accept-ranges': 'bytes' });
+    return response.write(bytes.subarray(0, bytes.length / 2), () => setTimeout(() => response.destroy(), 100));
+  },
 };
 
 beforeAll(async () => {
@@ -125,6 +132,16 @@ it('comes to its end when the next medium can not be opened', async () => {
   await service.setNextMedia({ type: 'remote', url: `${base}/missing`, headers: {}, track });
   expect(await theEnd()).toEqual({ type: 'EndedNaturally' });
   expect([advanced, service.processingState, service.isPlaying]).toEqual([[], 'completed', true]);
+});
+
+it('does not go on to the next medium when the connection is lost', async () => {
+  const advanced: unknown[] = [];
+  service.advancedToNext.listen((medium) => advanced.push(medium));
+  await service.playUrl(`${base}/cut`, {});
+  const track = new Track({ sourceType: 'youtube', sourceId: 'next', title: 'Next' });
+  await service.setNextMedia({ type: 'local', path: tonePath, track });
+  expect(await theEnd()).toMatchObject({ type: 'EndedPrematurely', expectedMs: 6000 });
+  expect(advanced).toEqual([]);
 });
 
 it('survives a crash of the engine', async () => {

@@ -97,8 +97,8 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
     return this.#call('append', this.#checked(source));
   }
 
-  removeAt(index: number): Promise<void> {
-    return this.#call('removeAt', index);
+  removeNext(): Promise<void> {
+    return this.#call('removeNext');
   }
 
   play(): Promise<void> {

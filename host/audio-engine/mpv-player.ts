@@ -7,6 +7,9 @@ const POSITION_PERIOD_MS = 200;
 /** The reasons of a failure may be logged just after it. */
 const LATE_LINES_MS = 50;
 
+/** Stated lengths are rounded: a medium that has arrived up to here has arrived whole. */
+const ROUNDING_MS = 1500;
+
 const PROTOCOLS = 'udp,rtp,tcp,tls,data,file,http,https,crypto';
 
 /** What must be known before libmpv starts. */
@@ -48,6 +51,7 @@ const OBSERVED = [
   'time-pos',
   'duration',
   'demuxer-cache-time',
+  'demuxer-cache-idle',
   'speed',
   'volume',
   'audio-device-list',
@@ -60,13 +64,20 @@ interface Opening {
   reject(error: Error): void;
 }
 
+interface Next {
+  readonly source: MediaSource;
+  /** Once it is in libmpv's playlist. */
+  entryId?: number;
+}
+
 /** Turns what libmpv tells of its properties into what a player tells. */
 export class MpvPlayer {
   readonly #mpv: Libmpv;
   readonly #tell: (event: AudioEngineEvent) => void;
   readonly #values = new Map<string, string | null>();
-  /** The headers of each entry of the playlist. */
-  readonly #headers: string[] = [];
+  /** Of the present entry. */
+  #headers = '';
+  #next: Next | null = null;
   #isStarting = false;
   #startedEntryId = 0;
   /** What is heard, while the entry after it may have started to load. */
@@ -93,26 +104,24 @@ export class MpvPlayer {
   /** Resolves when the medium is known, paused at its start. */
   open(source: MediaSource): Promise<void> {
     this.#opening?.reject(interrupted());
+    this.#next = null;
     this.#mpv.set('pause', 'yes');
-    this.#load(source, 'replace');
-    this.#headers.splice(0, Number.POSITIVE_INFINITY, headersOf(source));
-    const entryId = Number(this.#mpv.get('playlist/0/id'));
+    const entryId = this.#load(source, 'replace');
+    this.#headers = headersOf(source);
     return new Promise((resolve, reject) => {
       this.#opening = { entryId, resolve, reject };
     });
   }
 
   append(source: MediaSource): void {
-    this.#load(source, 'append');
-    this.#headers.push(headersOf(source));
-    // An entry that is opened early is asked for with the headers of the one before it.
-    const isSafe = new Set(this.#headers).size === 1;
-    this.#mpv.set('prefetch-playlist', isSafe ? 'yes' : 'no');
+    this.removeNext();
+    this.#next = { source };
+    this.#lineUpNext();
   }
 
-  removeAt(index: number): void {
-    this.#mpv.command('playlist-remove', { index: String(index) });
-    this.#headers.splice(index, 1);
+  removeNext(): void {
+    if (this.#next?.entryId !== undefined) this.#mpv.command('playlist-remove', { index: '1' });
+    this.#next = null;
   }
 
   play(): void {
@@ -126,8 +135,8 @@ export class MpvPlayer {
   stop(): void {
     this.#opening?.reject(interrupted());
     this.#opening = null;
+    this.#next = null;
     this.#mpv.command('stop');
-    this.#headers.length = 0;
   }
 
   seekTo(positionMs: number): void {
@@ -146,9 +155,26 @@ export class MpvPlayer {
     this.#mpv.set('audio-device', name);
   }
 
-  #load(source: MediaSource, flags: 'replace' | 'append'): void {
+  /** Answers the id of the new entry. */
+  #load(source: MediaSource, flags: 'replace' | 'append'): number {
     const url = 'path' in source ? source.path : source.url;
     this.#mpv.command('loadfile', { url, flags, options: { 'http-header-fields': headersOf(source) } });
+    return Number(this.#mpv.get(`playlist/${flags === 'append' ? 1 : 0}/id`));
+  }
+
+  /** libmpv takes a lost connection for the end. So the next entry waits until the present one has arrived whole. */
+  #lineUpNext(): void {
+    const next = this.#next;
+    if (!next || next.entryId !== undefined || this.#mpv.get('eof-reached') !== 'no') return;
+    const durationMs = this.#milliseconds('duration');
+    const arrivedMs = this.#milliseconds('demuxer-cache-time');
+    if (this.#mpv.get('demuxer-cache-idle') !== 'yes' || durationMs === null || arrivedMs === null) return;
+    if (durationMs - arrivedMs > ROUNDING_MS) return;
+    // An entry that is opened early is asked for with the headers of the one before it.
+    this.#mpv.set('prefetch-playlist', headersOf(next.source) === this.#headers ? 'yes' : 'no');
+    next.entryId = this.#load(next.source, 'append');
+    // Encoders fill up the last frame with silence.
+    if (arrivedMs <= durationMs) this.#mpv.set('file-local-options/end', `${durationMs / 1000}`);
   }
 
   #on(event: MpvEvent): void {
@@ -161,7 +187,7 @@ export class MpvPlayer {
         break;
       case 'loaded':
         this.#loadedEntryId = this.#startedEntryId;
-        if (this.#opening?.entryId !== this.#loadedEntryId) this.#tell({ type: 'advanced' });
+        if (this.#next?.entryId === this.#loadedEntryId) this.#advance(this.#next);
         this.#setStarting(false);
         this.#tell({ type: 'duration', durationMs: this.#milliseconds('duration') });
         this.#tell({ type: 'position', positionMs: this.#milliseconds('time-pos') ?? 0 });
@@ -184,6 +210,13 @@ export class MpvPlayer {
         this.#values.set(event.name, event.value);
         this.#onProperty(event.name, event.value);
     }
+  }
+
+  #advance({ source }: Next): void {
+    this.#next = null;
+    this.#headers = headersOf(source);
+    this.#mpv.command('playlist-remove', { index: '0' });
+    this.#tell({ type: 'advanced' });
   }
 
   #fail(entryId: number, lines: readonly string[]): void {
@@ -221,6 +254,10 @@ export class MpvPlayer {
         break;
       case 'demuxer-cache-time':
         this.#tell({ type: 'buffered', positionMs: milliseconds(value) ?? 0 });
+        this.#lineUpNext();
+        break;
+      case 'demuxer-cache-idle':
+        this.#lineUpNext();
         break;
       case 'speed':
         this.#tell({ type: 'speed', speed: Number(value) });

@@ -12,7 +12,7 @@ export type AudioEngineEvent =
   | { readonly type: 'buffering'; readonly isBuffering: boolean }
   /** An entry has come to its end, and none could follow; or it is no longer there. */
   | { readonly type: 'completed'; readonly isCompleted: boolean }
-  /** The second entry has begun. */
+  /** What was appended has begun, and is now the only entry. */
   | { readonly type: 'advanced' }
   | { readonly type: 'position'; readonly positionMs: number }
   | { readonly type: 'duration'; readonly durationMs: number | null }
@@ -28,12 +28,13 @@ export type AudioEngineEvent =
   /** The engine's process ended by itself. `AudioEngines` can start another. */
   | { readonly type: 'crashed'; readonly message: string };
 
-/** A player with a playlist. Disposing it ends its process. */
+/** Plays one entry, and another after it. Disposing it ends its process. */
 export interface AudioEngine extends Subscription {
   /** Makes this the only entry, and waits there for `play`. */
   open(source: MediaSource): Promise<void>;
+  /** Replaces what was appended before. */
   append(source: MediaSource): Promise<void>;
-  removeAt(index: number): Promise<void>;
+  removeNext(): Promise<void>;
   play(): Promise<void>;
   pause(): Promise<void>;
   stop(): Promise<void>;

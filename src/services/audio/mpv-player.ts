@@ -75,7 +75,6 @@ export class MpvPlayer implements Player {
   }
 
   async append(source: MediaSource): Promise<void> {
-    await this.removeNext();
     const engine = await this.start();
     this.#hasNext = true;
     await engine.append(source);
@@ -84,7 +83,7 @@ export class MpvPlayer implements Player {
   async removeNext(): Promise<void> {
     if (!this.#hasNext) return;
     this.#hasNext = false;
-    await (await this.start()).removeAt(1);
+    await (await this.start()).removeNext();
   }
 
   async play(): Promise<void> {
@@ -201,18 +200,14 @@ export class MpvPlayer implements Player {
         this.bufferedPositions.emit(event.positionMs);
         break;
       case 'advanced':
-        if (this.#hasNext) void this.#advance();
+        if (!this.#hasNext) break;
+        this.#hasNext = false;
+        this.#isCompleted = false;
+        this.advances.emit();
         break;
       case 'failed':
         this.#breakOff(event.lines.join('\n'));
     }
-  }
-
-  async #advance(): Promise<void> {
-    this.#hasNext = false;
-    this.#isCompleted = false;
-    this.advances.emit();
-    await (await this.start()).removeAt(0);
   }
 
   #breakOff(message: string): void {
