@@ -137,7 +137,7 @@ export class BilibiliSource
     } catch (error) {
       if (error instanceof BilibiliApiException) throw error;
       log.error(`Unexpected error in getVideoPages: ${error}`);
-      throw new BilibiliApiException(UNNUMBERED_FAILURE, String(error));
+      throw new BilibiliApiException(UNNUMBERED_FAILURE, t.error.unknownError);
     }
   }
 
