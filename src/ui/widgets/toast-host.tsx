@@ -82,6 +82,8 @@ function Toast({ toast: { message, type, action, ...toast }, edge }: ToastHostPr
           bgcolor: background,
           color: text,
           alignItems: 'center',
+          maxWidth: 640,
+          overflowWrap: 'anywhere',
           '& .MuiAlert-icon': { fontSize: 20, mr: 1 },
           '& .MuiAlert-action': { alignItems: 'center', pt: 0 },
         }}
