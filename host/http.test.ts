@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
 import { gzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openTestPlatform, type TestPlatform } from './test-platform';
 
 let server: Server;
@@ -9,6 +9,7 @@ let test: TestPlatform;
 let base: string;
 const seen: IncomingMessage[] = [];
 const used = new WeakSet<Socket>();
+const dead = new WeakSet<Socket>();
 
 const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => void> = {
   '/plain': (_request, response) => response.writeHead(404, { 'set-cookie': ['a=1, b', 'c=2'] }).end('gone'),
@@ -31,6 +32,10 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     if (used.has(request.socket)) request.socket.resetAndDestroy();
     else response.end('fresh');
     used.add(request.socket);
+  },
+  '/dead-later': (request, response) => {
+    if (!dead.has(request.socket)) response.end('fresh');
+    dead.add(request.socket);
   },
 };
 
@@ -85,6 +90,16 @@ it('asks anew when the connection of an earlier request has gone', async () => {
   for (let count = 0; count < 3; count += 1) {
     expect((await http.text({ url: `${base}/first-only` })).body).toBe('fresh');
   }
+});
+
+it('takes a new connection after a long silence, in which the old one may have died', async () => {
+  const { http } = test.platform;
+  const ask = () => http.text({ url: `${base}/dead-later`, receiveTimeoutMs: 500 });
+  expect((await ask()).body).toBe('fresh');
+  const later = Date.now() + 600_000;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => later);
+  expect((await ask()).body).toBe('fresh');
+  clock.mockRestore();
 });
 
 it('names each failure without quoting the request', async () => {

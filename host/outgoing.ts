@@ -32,6 +32,7 @@ const agents = {
   'https:': new https.Agent(agentOptions),
 };
 
+const LONG_SILENCE_MS = 120_000;
 const REDIRECTS = [301, 302, 303, 307, 308];
 /** Belong to the host that they were meant for. */
 const PRIVATE_HEADERS = ['cookie', 'authorization'];
@@ -39,12 +40,15 @@ const PRIVATE_HEADERS = ['cookie', 'authorization'];
 /** Requests with just the headers that were given. */
 export class Outgoing {
   readonly #rewriteUrl: RewriteUrl;
+  #lastRequestAt = 0;
 
   constructor(rewriteUrl: RewriteUrl = (url) => url) {
     this.#rewriteUrl = rewriteUrl;
   }
 
   async send(request: OutgoingRequest): Promise<Answer> {
+    if (Date.now() - this.#lastRequestAt > LONG_SILENCE_MS) closeIdleConnections();
+    this.#lastRequestAt = Date.now();
     const message = await this.#sendOnce(request);
     const status = message.statusCode ?? 0;
     const location = message.headers.location;
@@ -91,6 +95,12 @@ export class Outgoing {
       outgoing.end(request.body);
     });
   }
+}
+
+/** The machine may have slept, and then they are dead without a word: a request would wait for its time-out. */
+function closeIdleConnections(): void {
+  const idle = Object.values(agents).flatMap((agent) => Object.values(agent.freeSockets).flat());
+  for (const socket of idle) socket?.destroy();
 }
 
 function redirected(request: OutgoingRequest, target: URL, status: number): OutgoingRequest {
