@@ -1,6 +1,8 @@
 /** The database can't be used as it should; `code` tells why. */
 export class DatabaseFailure extends Error {
   override readonly name = 'DatabaseFailure';
+  /** By which the page knows it. */
+  readonly failure = 'database';
   readonly code: string;
 
   constructor(code: string, message: string) {

@@ -55,9 +55,16 @@ export interface OpenDatabaseOptions {
 export const databaseExtension = '.sqlite';
 
 export interface Databases {
-  /**
-   * Fails with an error whose `code` tells why: "locked" (another process has it), "damaged", "full",
-   * "read-only" or the system's own code. The file is left as it was.
-   */
+  /** Fails with a `DatabaseFailure`, or with the system's own error. The file is left as it was. */
   open(options: OpenDatabaseOptions): Promise<SqlDatabase>;
+}
+
+export interface DatabaseFailure extends Error {
+  readonly failure: 'database';
+  /** "locked" (another process has it), "damaged", "full", "read-only", or a fault in the use of the database. */
+  readonly code: string;
+}
+
+export function isDatabaseFailure(error: unknown): error is DatabaseFailure {
+  return error instanceof Error && 'failure' in error && error.failure === 'database';
 }

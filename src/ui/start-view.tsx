@@ -3,8 +3,8 @@ import OpenInNewIcon from '@mui/icons-material/OpenInNew';
 import PowerSettingsNewIcon from '@mui/icons-material/PowerSettingsNew';
 import { Box, Button, CircularProgress, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
+import { libraryFailureReason } from '../core/errors/user-message';
 import { useTexts } from '../i18n/use-texts';
-import type { Texts } from '../i18n/zh-cn';
 
 export function StartProgress() {
   const t = useTexts();
@@ -24,21 +24,11 @@ export function StartFailure({ error }: { error: unknown }) {
       <Typography variant="h6" component="h1">
         {t.general.initFailed}
       </Typography>
-      <Typography sx={{ color: 'text.secondary', maxWidth: 480 }}>{reasonOf(error, t)}</Typography>
+      <Typography sx={{ color: 'text.secondary', maxWidth: 480 }}>
+        {libraryFailureReason(error) ?? (error instanceof Error ? error.message : String(error))}
+      </Typography>
     </Centred>
   );
-}
-
-/** The library's file tells by a code why it can't be opened; anything else speaks for itself. */
-function reasonOf(error: unknown, { window: texts }: Texts): string {
-  const reasons: Readonly<Record<string, string>> = {
-    locked: texts.libraryLocked,
-    damaged: texts.libraryDamaged,
-    full: texts.diskFull,
-    'read-only': texts.folderReadOnly,
-  };
-  const { code = '', message } = error as Partial<Error & { code: string }>;
-  return reasons[code] ?? message ?? String(error);
 }
 
 export type Absence = 'occupied' | 'takenOver' | 'ended';

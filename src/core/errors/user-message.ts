@@ -1,4 +1,5 @@
 import { t } from '../../i18n/texts';
+import { isDatabaseFailure } from '../../platform/database';
 import type { Logger } from '../logging/logger';
 import { classifyHttpError, isHttpError } from './classify-http-error';
 import { isSourceFailure, type SourceFailure } from './source-failure';
@@ -33,6 +34,7 @@ export function userMessageFor(error: unknown): string {
   if (isHttpError(error)) return classifyHttpError(error).message;
   if (!(error instanceof Error)) return t.error.unknownError;
   if (isWordedFailure(error)) return error.userMessage;
+  if (isDatabaseFailure(error)) return libraryFailureReason(error) ?? t.error.unknownError;
   if (error.name === 'TimeoutError') return t.error.connectionTimeout;
   if (error instanceof SyntaxError || error.name === 'ValiError') return t.error.dataFormatError;
   if ('code' in error && (error.code === 'EACCES' || error.code === 'EPERM')) return t.error.noPermission;
@@ -41,6 +43,18 @@ export function userMessageFor(error: unknown): string {
 
 function isWordedFailure(error: Error): error is WordedFailure {
   return 'userMessage' in error;
+}
+
+/** Why the library's file can't be used; null where QOR has no words for it. */
+export function libraryFailureReason(error: unknown): string | null {
+  if (!isDatabaseFailure(error)) return null;
+  const reasons: Readonly<Record<string, string>> = {
+    locked: t.window.libraryLocked,
+    damaged: t.window.libraryDamaged,
+    full: t.window.diskFull,
+    'read-only': t.window.folderReadOnly,
+  };
+  return reasons[error.code] ?? null;
 }
 
 export function sourceErrorReason(failure: SourceFailure): string {

@@ -6,6 +6,6 @@ export const window: Texts['window'] = {
   ended: 'QOR has ended. Start it again to go on',
   libraryLocked: 'Another QOR is using this library. Close it, then start again',
   libraryDamaged: 'The library file is damaged. QOR left it as it was: restore a backup, or move it away to begin anew',
-  diskFull: 'The disk is full, so the library cannot be opened. Make some room and start again',
+  diskFull: 'The disk is full, so the library cannot be written to. Make some room, then try again',
   folderReadOnly: 'The library’s folder cannot be written to. Check its permissions',
 };

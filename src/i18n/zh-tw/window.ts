@@ -6,6 +6,6 @@ export const window: Texts['window'] = {
   ended: 'QOR 已結束，重新啟動後即可繼續',
   libraryLocked: '另一個 QOR 正在使用這個音樂庫。請先關閉它，再重新啟動',
   libraryDamaged: '音樂庫檔案已損壞。QOR 沒有更動它：從備份還原，或將它移走後重新開始',
-  diskFull: '磁碟已滿，無法開啟音樂庫。請騰出空間後重新啟動',
+  diskFull: '磁碟已滿，無法寫入音樂庫。請騰出空間後重試',
   folderReadOnly: '無法寫入音樂庫所在的資料夾。請檢查它的權限',
 };
