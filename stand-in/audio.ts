@@ -4,7 +4,7 @@ import { stat, writeFile } from 'node:fs/promises';
 import { Readable } from 'node:stream';
 import { setTimeout } from 'node:timers/promises';
 import { cachedFile, ffmpeg } from './ffmpeg';
-import { sampleRate, synthesizePhrase } from './music';
+import { SAMPLE_RATE, synthesizePhrase } from './music';
 import type { StandInRequest, StandInResponse } from './route';
 
 /** AAC in an MP4 file, Opus in a WebM file, or AAC as HLS playlists have it. */
@@ -24,7 +24,7 @@ const mediaTypes = { m4a: 'audio/mp4', webm: 'audio/webm', ts: 'video/mp2t' };
 export async function audioFile({ pitch, durationMs }: Sound, format: AudioFileFormat): Promise<string> {
   const phrase = await cachedFile(`phrase-${pitch}.${format}`, async (path) => {
     const pcm = await cachedFile(`phrase-${pitch}.pcm`, (pcmPath) => writeFile(pcmPath, synthesizePhrase(pitch)));
-    await ffmpeg(['-f', 's16le', '-ar', `${sampleRate}`, '-ac', '1', '-i', pcm, ...encoders[format], path]);
+    await ffmpeg(['-f', 's16le', '-ar', `${SAMPLE_RATE}`, '-ac', '1', '-i', pcm, ...encoders[format], path]);
   });
   return cachedFile(`song-${pitch}-${durationMs}.${format}`, (path) =>
     ffmpeg([

@@ -3,10 +3,10 @@ import type { Route, StandInRequest, StandInResponse } from './route';
 
 export const listener = { mid: 61_001, uname: '海边的听众', face: 'https://i0.hdslb.com/bfs/face/61001.jpg' };
 
-const csrfToken = 'qor-csrf';
+const CSRF_TOKEN = 'qor-csrf';
 const loginCookies = [
   `SESSDATA=stand-in%2Csession; Path=/; Domain=bilibili.com; HttpOnly; Secure`,
-  `bili_jct=${csrfToken}; Path=/; Domain=bilibili.com`,
+  `bili_jct=${CSRF_TOKEN}; Path=/; Domain=bilibili.com`,
   `DedeUserID=${listener.mid}; Path=/; Domain=bilibili.com`,
   `DedeUserID__ckMd5=0123456789abcdef; Path=/; Domain=bilibili.com`,
 ];

@@ -16,7 +16,7 @@ interface Room extends Sound {
   readonly status: RoomStatus;
 }
 
-const phraseMs = 240_000;
+const PHRASE_MS = 240_000;
 
 const rooms: readonly Room[] = [
   {
@@ -30,7 +30,7 @@ const rooms: readonly Room[] = [
     audience: 1842,
     status: 1,
     pitch: 220,
-    durationMs: phraseMs,
+    durationMs: PHRASE_MS,
   },
   {
     roomId: 21_700_002,
@@ -42,7 +42,7 @@ const rooms: readonly Room[] = [
     audience: 506,
     status: 1,
     pitch: 261.63,
-    durationMs: phraseMs,
+    durationMs: PHRASE_MS,
   },
   {
     roomId: 21_700_003,
@@ -54,7 +54,7 @@ const rooms: readonly Room[] = [
     audience: 0,
     status: 0,
     pitch: 246.94,
-    durationMs: phraseMs,
+    durationMs: PHRASE_MS,
   },
   {
     roomId: 21_700_004,
@@ -66,7 +66,7 @@ const rooms: readonly Room[] = [
     audience: 77,
     status: 2,
     pitch: 174.61,
-    durationMs: phraseMs,
+    durationMs: PHRASE_MS,
   },
 ];
 

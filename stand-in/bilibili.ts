@@ -12,10 +12,10 @@ const signingPictures = {
   img_url: 'https://i0.hdslb.com/bfs/wbi/7cd084941338484aae1ad9425b84077c.png',
   sub_url: 'https://i0.hdslb.com/bfs/wbi/4932caff0ff746eab6f01bf08b70ac45.png',
 };
-const signingKey = 'ea1db124af3c7062474693fa704f4ff8';
+const SIGNING_KEY = 'ea1db124af3c7062474693fa704f4ff8';
 
 const bitrates = { 30216: 67_000, 30232: 132_000, 30280: 192_000 };
-const streamLifetimeSeconds = 7200;
+const STREAM_LIFETIME_SECONDS = 7200;
 const noSuchVideo = { code: -404, message: '啥都木有' };
 
 export const bilibiliRoutes: readonly Route[] = [
@@ -63,7 +63,7 @@ function isSigned(query: URLSearchParams): boolean {
   const fields = [...query].filter(([name]) => name !== 'w_rid').sort(([a], [b]) => (a < b ? -1 : 1));
   const text = fields.map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`).join('&');
   const signature = createHash('md5')
-    .update(text + signingKey)
+    .update(text + SIGNING_KEY)
     .digest('hex');
   return query.has('wts') && query.get('w_rid') === signature;
 }
@@ -192,7 +192,7 @@ function playUrl({ query }: StandInRequest): object {
   const song = findVideo(query.get('bvid') ?? '');
   const part = song?.bilibili.parts.find(({ cid }) => cid === Number(query.get('cid')));
   if (!part) return noSuchVideo;
-  const deadline = Math.floor(Date.now() / 1000) + streamLifetimeSeconds;
+  const deadline = Math.floor(Date.now() / 1000) + STREAM_LIFETIME_SECONDS;
   const address = (host: string, quality: string) =>
     `https://${host}/upgcxcode/${part.cid}-1-${quality}?deadline=${deadline}&upsig=${crypto.randomUUID()}`;
   const main = 'upos-sz-mirrorqor.bilivideo.com';

@@ -14,7 +14,7 @@ import { playlistServiceProvider } from '../src/services/library/playlist-servic
 import { Container, overrideWithValue } from '../src/state/container';
 import type { StandIn } from './server';
 
-const hourMs = 3_600_000;
+const HOUR_MS = 3_600_000;
 
 /** Each playlist holds what a service finds for some words. */
 const playlists = [
@@ -25,7 +25,7 @@ const playlists = [
 
 /** Gives a new library playlists, stations, a queue and a history of some days. */
 export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
-  const historyMs = 60 * hourMs;
+  const historyMs = 60 * HOUR_MS;
   const clock = new ManualClock(new Date(Date.now() - historyMs));
   const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
   await setLocale('en');

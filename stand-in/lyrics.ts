@@ -1,7 +1,7 @@
 import type { Route, StandInRequest, StandInResponse } from './route';
 import { type Song, searchSongs, songs } from './songs';
 
-const pureMusic = '[99:00.00]纯音乐，请欣赏\n';
+const PURE_MUSIC = '[99:00.00]纯音乐，请欣赏\n';
 
 /** Where lyrics are looked for: NetEase, QQ Music and LRCLIB. */
 export const lyricsRoutes: readonly Route[] = [
@@ -32,7 +32,7 @@ function neteaseLyrics({ query }: StandInRequest): StandInResponse {
   return {
     body: {
       code: 200,
-      lrc: { lyric: song.lyrics.length > 0 ? lrc(song, 'text') : pureMusic },
+      lrc: { lyric: song.lyrics.length > 0 ? lrc(song, 'text') : PURE_MUSIC },
       tlyric: { lyric: lrc(song, 'translation') },
       romalrc: { lyric: '' },
     },

@@ -1,7 +1,7 @@
 /** The highest notes and their overtones stay far below half of it. */
-export const sampleRate = 24_000;
-const beatSeconds = 0.5;
-const beatsPerChord = 8;
+export const SAMPLE_RATE = 24_000;
+const BEAT_SECONDS = 0.5;
+const BEATS_PER_CHORD = 8;
 
 /** Steps of the scale in semitones: each chord is a root and its triad. */
 const major = [0, 4, 7];
@@ -33,31 +33,31 @@ const figures = [
   [3, 2, 1, 0, 2, 1, 3, 4],
 ];
 
-const fadeSeconds = 0.25;
+const FADE_SECONDS = 0.25;
 
 /** A phrase of soft chords with an arpeggio. It ends in silence, so that it can be repeated. 16-bit mono. */
 export function synthesizePhrase(pitch: number): Buffer {
   const variant = Math.round(pitch) % progressions.length;
   const progression = progressions[variant] ?? [];
   const figure = figures[Math.round(pitch / 3) % figures.length] ?? [];
-  const chordSeconds = beatsPerChord * beatSeconds;
+  const chordSeconds = BEATS_PER_CHORD * BEAT_SECONDS;
   const seconds = progression.length * chordSeconds;
-  const mix = new Float32Array(seconds * sampleRate);
+  const mix = new Float32Array(seconds * SAMPLE_RATE);
 
   progression.forEach(({ root, triad }, index) => {
     const start = index * chordSeconds;
     const notes = [...triad, ...triad.map((step) => step + 12)].map((step) => pitch * 2 ** ((root + step) / 12));
     for (const frequency of notes.slice(0, 3)) add(mix, start, pad(frequency / 2, chordSeconds * 1.25), 0.09);
     const plucks = notes.map(pluck);
-    for (let half = 0; half < beatsPerChord * 2; half++) {
+    for (let half = 0; half < BEATS_PER_CHORD * 2; half++) {
       const note = plucks[figure[half % figure.length] ?? 0];
-      if (note) add(mix, start + (half * beatSeconds) / 2, note, half % 4 === 0 ? 0.2 : 0.12);
+      if (note) add(mix, start + (half * BEAT_SECONDS) / 2, note, half % 4 === 0 ? 0.2 : 0.12);
     }
   });
 
   const pcm = Buffer.alloc(mix.length * 2);
   mix.forEach((value, index) => {
-    const fade = Math.min(1, (mix.length - index) / (fadeSeconds * sampleRate));
+    const fade = Math.min(1, (mix.length - index) / (FADE_SECONDS * SAMPLE_RATE));
     pcm.writeInt16LE(Math.round(Math.tanh(value) * fade * 30_000), index * 2);
   });
   return pcm;
@@ -81,11 +81,11 @@ function pluck(frequency: number): Float32Array {
 }
 
 function render(seconds: number, wave: (time: number) => number): Float32Array {
-  return new Float32Array(Math.round(seconds * sampleRate)).map((_, index) => wave(index / sampleRate));
+  return new Float32Array(Math.round(seconds * SAMPLE_RATE)).map((_, index) => wave(index / SAMPLE_RATE));
 }
 
 function add(mix: Float32Array, startSeconds: number, sound: Float32Array, level: number): void {
-  const start = Math.round(startSeconds * sampleRate);
+  const start = Math.round(startSeconds * SAMPLE_RATE);
   const end = Math.min(start + sound.length, mix.length);
   for (let index = start; index < end; index++) {
     mix[index] = (mix[index] ?? 0) + level * (sound[index - start] ?? 0);

@@ -15,10 +15,10 @@ interface Playlist {
 type Parameters = Readonly<Record<string, string | undefined>>;
 type Answer = (parameters: Parameters, request: StandInRequest) => object;
 
-const linuxapiKey = 'rFgB&h#%2?^eDg:Q';
-const eapiKey = 'e82ckenh8dichen8';
-const audioHost = 'm701.music.126.net';
-const membershipFee = 1;
+const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
+const EAPI_KEY = 'e82ckenh8dichen8';
+const AUDIO_HOST = 'm701.music.126.net';
+const MEMBERSHIP_FEE = 1;
 const listener = { userId: 41_001, nickname: '海边的听众' };
 const editor = { userId: 41_002, nickname: 'Lighthouse Radio' };
 const service = { userId: 1, nickname: '网易云音乐' };
@@ -143,7 +143,7 @@ export const neteaseRoutes: readonly Route[] = [
     }),
   },
   { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/client/login', answer: weapi(pollQrCode) },
-  { method: 'GET', host: audioHost, path: '/*', answer: answerSound },
+  { method: 'GET', host: AUDIO_HOST, path: '/*', answer: answerSound },
   {
     method: 'GET',
     host: '163cn.tv',
@@ -173,12 +173,12 @@ function plainParameters(request: StandInRequest): Parameters {
 }
 
 function answerLinuxapi(request: StandInRequest): StandInResponse {
-  const call = JSON.parse(decrypt(plainParameters(request).eparams, linuxapiKey));
+  const call = JSON.parse(decrypt(plainParameters(request).eparams, LINUXAPI_KEY));
   return { body: answerPath(new URL(call.url).pathname.replace('/api/', ''), asTexts(call.params), request) };
 }
 
 function answerEapi(request: StandInRequest): StandInResponse {
-  const [path = '', text = '', signature] = decrypt(plainParameters(request).params, eapiKey).split('-36cd479b6b5-');
+  const [path = '', text = '', signature] = decrypt(plainParameters(request).params, EAPI_KEY).split('-36cd479b6b5-');
   const expected = createHash('md5').update(`nobody${path}use${text}md5forencrypt`).digest('hex');
   if (signature !== expected || path !== request.path.replace('/eapi/', '/api/')) return { body: { code: 400 } };
   return { body: answerPath(path.replace('/api/', ''), asTexts(JSON.parse(text)), request) };
@@ -238,7 +238,7 @@ function findSong(id: number): Song | undefined {
 }
 
 function fee(song: Song): number {
-  return song.netease.access === 'membership' ? membershipFee : 8;
+  return song.netease.access === 'membership' ? MEMBERSHIP_FEE : 8;
 }
 
 function songEntry(song: Song): object {
@@ -273,7 +273,7 @@ function stream(id: number, bitrate: number, request: StandInRequest): object {
   return {
     id,
     // The real addresses also change with every request.
-    url: `http://${audioHost}/${Date.now()}/${bitrate}/${id}.m4a`,
+    url: `http://${AUDIO_HOST}/${Date.now()}/${bitrate}/${id}.m4a`,
     br: bitrate,
     type: 'm4a',
     code: 200,

@@ -1,11 +1,11 @@
 import type { Route, StandInRequest, StandInResponse } from './route';
 import { type Song, songs } from './songs';
 
-const qqMusicPlaylist = '7700100001';
+const QQ_MUSIC_PLAYLIST = '7700100001';
 /** Without a name; its only song names no singer. */
-const unnamedQQMusicPlaylist = '7700100002';
-const spotifyPlaylist = 'qorPlaylist00000000001';
-const emptySpotifyPlaylist = 'qorPlaylist00000000002';
+const UNNAMED_QQ_MUSIC_PLAYLIST = '7700100002';
+const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
+const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
 
 /** Playlists that other people share from QQ Music and Spotify. */
 export const playlistLinkRoutes: readonly Route[] = [
@@ -16,16 +16,16 @@ export const playlistLinkRoutes: readonly Route[] = [
     answer: answerQQMusic,
   },
   { method: 'GET', host: 'open.spotify.com', path: '/embed/playlist/*', answer: answerSpotify },
-  redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${qqMusicPlaylist}&hosteuin=`),
-  redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${spotifyPlaylist}`),
-  redirect('spotify.link', '/*', `https://open.spotify.com/playlist/${spotifyPlaylist}?si=5d1c&nd=1`),
+  redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${QQ_MUSIC_PLAYLIST}&hosteuin=`),
+  redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${SPOTIFY_PLAYLIST}`),
+  redirect('spotify.link', '/*', `https://open.spotify.com/playlist/${SPOTIFY_PLAYLIST}?si=5d1c&nd=1`),
 ];
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
   if (!headers.referer?.startsWith('https://y.qq.com/')) return { body: { code: -2, msg: 'invalid referer' } };
   const entries: Readonly<Record<string, object>> = {
-    [qqMusicPlaylist]: { dissname: '深夜渡轮', songnum: songs.length, songlist: songs.map(qqMusicSong) },
-    [unnamedQQMusicPlaylist]: {
+    [QQ_MUSIC_PLAYLIST]: { dissname: '深夜渡轮', songnum: songs.length, songlist: songs.map(qqMusicSong) },
+    [UNNAMED_QQ_MUSIC_PLAYLIST]: {
       dissname: '',
       songnum: 1,
       songlist: songs.slice(0, 1).map((song) => ({ ...qqMusicSong(song), singer: [] })),
@@ -46,8 +46,8 @@ function qqMusicSong(song: Song): object {
 
 function answerSpotify({ path }: StandInRequest): StandInResponse {
   const entities: Readonly<Record<string, object>> = {
-    [spotifyPlaylist]: { type: 'playlist', name: 'Last Boat Home', trackList: songs.map(spotifySong) },
-    [emptySpotifyPlaylist]: { type: 'playlist', name: 'Nothing yet', trackList: [] },
+    [SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Last Boat Home', trackList: songs.map(spotifySong) },
+    [EMPTY_SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Nothing yet', trackList: [] },
   };
   const entity = entities[path.split('/').at(-1) ?? ''];
   const pageProps = entity ? { state: { data: { entity } } } : { status: 404, title: 'Page not found' };

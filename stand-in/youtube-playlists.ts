@@ -1,4 +1,4 @@
-import { musicChartPlaylistId } from '../src/youtube_harvest/reverse_engineering/youtube-config';
+import { MUSIC_CHART_PLAYLIST_ID } from '../src/youtube_harvest/reverse_engineering/youtube-config';
 import { type ApiAnswer, ApiRefusal, continuationItem, isSignedIn, requireLogin } from './youtube-api';
 import { account, channelId, curator, findVideo, isPrivate, listEntry, videos } from './youtube-videos';
 
@@ -11,7 +11,7 @@ interface Playlist {
   videoIds: string[];
 }
 
-const pageSize = 20;
+const PAGE_SIZE = 20;
 
 const allIds = videos.map(({ id }) => id);
 const playlists: Playlist[] = [
@@ -24,7 +24,7 @@ const playlists: Playlist[] = [
     videoIds: [...allIds],
   },
   {
-    id: musicChartPlaylistId,
+    id: MUSIC_CHART_PLAYLIST_ID,
     title: 'Top Music Videos',
     description: '',
     owner: 'YouTube',
@@ -157,7 +157,7 @@ function lockup({ id, title, videoIds }: Playlist): object {
 }
 
 function itemsFrom(playlist: Playlist, start: number): object[] {
-  const end = start + pageSize;
+  const end = start + PAGE_SIZE;
   const items = playlist.videoIds.slice(start, end).map((id) => playlistEntry(id, entryId(playlist, id)));
   return end < playlist.videoIds.length ? [...items, continuationItem(`${playlist.id}/${end}`)] : items;
 }

@@ -40,12 +40,12 @@ const clients: Readonly<Record<string, ClientStreams>> = {
   TVHTML5: { plain: [], enciphered: [251, 140, 18], hasHls: false },
 };
 
-const lifetimeSeconds = 21_540;
+const LIFETIME_SECONDS = 21_540;
 
 export function streamingData({ id, song }: Video, client: string, userAgent: string): object | undefined {
   const streams = clients[client];
   if (!streams) return undefined;
-  const expire = Math.floor(Date.now() / 1000) + lifetimeSeconds;
+  const expire = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
   const entries = [...streams.enciphered, ...streams.plain].flatMap((itag) => {
     const format = formats[itag];
     if (!format) return [];
@@ -63,14 +63,14 @@ export function streamingData({ id, song }: Video, client: string, userAgent: st
   });
   const hasHls = streams.hasHls && (client !== 'WEB' || /Version\/\S+ Safari/.test(userAgent));
   return {
-    expiresInSeconds: `${lifetimeSeconds}`,
+    expiresInSeconds: `${LIFETIME_SECONDS}`,
     formats: entries.filter(({ itag }) => itag === 18),
     adaptiveFormats: entries.filter(({ itag }) => itag !== 18),
-    ...(hasHls && { hlsManifestUrl: `${hlsBase}/hls_variant/expire/${expire}/id/${id}/file/index.m3u8` }),
+    ...(hasHls && { hlsManifestUrl: `${HLS_BASE}/hls_variant/expire/${expire}/id/${id}/file/index.m3u8` }),
   };
 }
 
-const hlsBase = 'https://manifest.googlevideo.com/api/manifest';
+const HLS_BASE = 'https://manifest.googlevideo.com/api/manifest';
 const hlsType = { 'content-type': 'application/vnd.apple.mpegurl' };
 
 export const youtubeStreamRoutes: readonly Route[] = [
@@ -82,7 +82,7 @@ export const youtubeStreamRoutes: readonly Route[] = [
 
 function hlsVariants({ path }: StandInRequest): StandInResponse {
   const playlist = (itag: number) =>
-    `${hlsBase}/hls_playlist${path.replace(/.*hls_variant(.*)\/file.*/, '$1')}/itag/${itag}/playlist/index.m3u8`;
+    `${HLS_BASE}/hls_playlist${path.replace(/.*hls_variant(.*)\/file.*/, '$1')}/itag/${itag}/playlist/index.m3u8`;
   const lines = [
     '#EXTM3U',
     '#EXT-X-INDEPENDENT-SEGMENTS',

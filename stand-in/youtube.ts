@@ -15,8 +15,8 @@ import {
   type Video,
 } from './youtube-videos';
 
-const searchPageSize = 12;
-const mixLength = 15;
+const SEARCH_PAGE_SIZE = 12;
+const MIX_LENGTH = 15;
 
 const browse: ApiAnswer = (call, request) => {
   const { browseId = '', continuation } = call;
@@ -65,7 +65,7 @@ function search({ query, params, continuation }: Parameters<ApiAnswer>[0]): obje
   const found = searchSongs(words);
   if (order === 'CAMSAhAB') found.sort((a, b) => b.playCount - a.playCount);
   if (order === 'CAISAhAB') found.sort((a, b) => b.published.getTime() - a.published.getTime());
-  const end = start + searchPageSize;
+  const end = start + SEARCH_PAGE_SIZE;
   const results = found.slice(start, end).flatMap((song) => findVideo(song.youtube.id) ?? []);
   const items = [
     { itemSectionRenderer: { contents: results.length > 0 ? results.map(searchResult) : [nothingFound] } },
@@ -105,7 +105,7 @@ function accountPage(request: StandInRequest): object {
 }
 
 function mixPage(video: Video): object {
-  const contents = mixFrom(video, mixLength).map((item) => {
+  const contents = mixFrom(video, MIX_LENGTH).map((item) => {
     const { byline, ...entry } = listEntry(item);
     return { playlistPanelVideoRenderer: { ...entry, longBylineText: byline } };
   });

@@ -1,7 +1,7 @@
 type JsonObject = Readonly<Record<string, unknown>>;
 
 /** Deeper than any renderer stands below the part of an answer in which it is looked for. */
-const maximumDepth = 10;
+const MAXIMUM_DEPTH = 10;
 
 /** What stands at the end of a path through a decoded answer; undefined where a step is missing. */
 export function at(value: unknown, ...path: readonly (string | number)[]): unknown {
@@ -37,7 +37,7 @@ export function extractText(value: unknown): string | null {
 
 /** The first object under that key, wherever it stands. */
 export function findRenderer(node: unknown, key: string, depth = 0): JsonObject | null {
-  if (depth > maximumDepth || !isObject(node)) return null;
+  if (depth > MAXIMUM_DEPTH || !isObject(node)) return null;
   const found = node[key];
   if (!Array.isArray(node) && isObject(found) && !Array.isArray(found)) return found;
   for (const child of Object.values(node)) {

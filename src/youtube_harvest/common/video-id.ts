@@ -1,5 +1,5 @@
 import { InvalidVideoIdException } from '../exceptions/harvest-exception';
-import { youtubeHosts, youtubeShortLinkHost } from '../reverse_engineering/youtube-config';
+import { YOUTUBE_HOSTS, YOUTUBE_SHORT_LINK_HOST } from '../reverse_engineering/youtube-config';
 
 const idPattern = /^[\w-]{11}$/;
 const videoPath = /^\/(?:embed|shorts|live|v)\/([^/]+)/;
@@ -15,7 +15,7 @@ export function videoIdOfLink(link: string): string | null {
   const url = parseYoutubeLink(link);
   if (!url) return null;
   const id =
-    url.hostname === youtubeShortLinkHost
+    url.hostname === YOUTUBE_SHORT_LINK_HOST
       ? url.pathname.split('/')[1]
       : (videoPath.exec(url.pathname)?.[1] ?? url.searchParams.get('v'));
   return id && idPattern.test(id) ? id : null;
@@ -26,5 +26,5 @@ export function parseYoutubeLink(link: string): URL | null {
   const text = link.trim();
   const address = /^https?:\/\//i.test(text) ? text : `https://${text}`;
   const url = URL.canParse(address) ? new URL(address) : null;
-  return url && [...youtubeHosts, youtubeShortLinkHost].includes(url.hostname) ? url : null;
+  return url && [...YOUTUBE_HOSTS, YOUTUBE_SHORT_LINK_HOST].includes(url.hostname) ? url : null;
 }

@@ -1,10 +1,15 @@
 /** What the site may change at any time: its hosts, its own clients and the names of what it lists. */
-export const youtubeOrigin = 'https://www.youtube.com';
-export const youtubeHosts: readonly string[] = ['youtube.com', 'www.youtube.com', 'm.youtube.com', 'music.youtube.com'];
-export const youtubeShortLinkHost = 'youtu.be';
+export const YOUTUBE_ORIGIN = 'https://www.youtube.com';
+export const YOUTUBE_HOSTS: readonly string[] = [
+  'youtube.com',
+  'www.youtube.com',
+  'm.youtube.com',
+  'music.youtube.com',
+];
+export const YOUTUBE_SHORT_LINK_HOST = 'youtu.be';
 
 /** Without it, visitors from some countries get a page that asks for their consent instead of the video's. */
-export const consentCookie = 'SOCS=CAI';
+export const CONSENT_COOKIE = 'SOCS=CAI';
 
 /** The picture that every video has. */
 export function thumbnailUrl(videoId: string): string {
@@ -12,7 +17,7 @@ export function thumbnailUrl(videoId: string): string {
 }
 
 /** A playlist that the site fills itself: the most watched music videos of the world. */
-export const musicChartPlaylistId = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
+export const MUSIC_CHART_PLAYLIST_ID = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
 
 /** The `params` of a search for videos alone, by their order, escaped as the site's own client sends them. */
 export const videoSearchParams = { relevance: 'EgIQAQ%3D%3D', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;

@@ -8,7 +8,7 @@ const siteOrders: Readonly<Record<SearchOrder, VideoSearchOrder>> = {
   playCount: 'viewCount',
   publishDate: 'uploadDate',
 };
-const maximumSearches = 8;
+const MAXIMUM_SEARCHES = 8;
 
 /** What a search has found so far, and how to find more. */
 interface RunningSearch {
@@ -58,7 +58,7 @@ export class YouTubeSearch {
     this.#searches.delete(key);
     this.#searches.set(key, search);
     const [oldest] = this.#searches.keys();
-    if (this.#searches.size > maximumSearches && oldest !== undefined) this.#searches.delete(oldest);
+    if (this.#searches.size > MAXIMUM_SEARCHES && oldest !== undefined) this.#searches.delete(oldest);
   }
 }
 

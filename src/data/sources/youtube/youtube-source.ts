@@ -1,7 +1,7 @@
 import type { Http } from '../../../platform/http';
 import { parseYoutubeLink, videoIdOfLink } from '../../../youtube_harvest/common/video-id';
 import { RateLimitException, VideoUnplayableException } from '../../../youtube_harvest/exceptions/harvest-exception';
-import { musicChartPlaylistId } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { MUSIC_CHART_PLAYLIST_ID } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
 import type { Track } from '../../models/track';
 import type { VideoDetail } from '../../models/video-detail';
@@ -46,7 +46,7 @@ export class YouTubeSource
 {
   readonly sourceId = 'youtube';
   readonly sourceType = 'youtube';
-  readonly defaultRankingRequest: RankingRequest = { chart: musicChartPlaylistId };
+  readonly defaultRankingRequest: RankingRequest = { chart: MUSIC_CHART_PLAYLIST_ID };
   readonly rankingLabel = 'YouTube music';
   readonly #http: Http;
   readonly #harvest: YoutubeHarvest;
