@@ -1,26 +1,47 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../host/test-database';
+import type { Platform } from '../../platform/platform';
 import { LyricsMatch } from '../models/lyrics-match';
 import { Playlist } from '../models/playlist';
 import { unsavedId } from '../models/stored-record';
 import { Track } from '../models/track';
+import { runDatabaseMigration } from './migration';
 import { lyricsMatchSchema } from './schemas/lyrics-match-schema';
 import { playlistSchema } from './schemas/playlist-schema';
+import { settingsSchema } from './schemas/settings-schema';
 import { trackSchema } from './schemas/track-schema';
 
 const newTrack = (title: string) => new Track({ sourceId: title, sourceType: 'youtube', title });
+/** The library's tables, as another program would see them. */
+const openTables = async ({ databases, files }: Platform) =>
+  databases.open({ folder: `${(await files.folders()).documents}/QOR`, name: 'qor_database' });
 /** Lets commits reach their watchers. */
 const settled = () => new Promise((resolve) => setTimeout(resolve, 20));
 
 it('reads rows that lack properties as empty, not as new records', async () => {
   const { db, platform } = await openTestDatabase();
-  await platform.databases
-    .open({ folder: `${(await platform.files.folders()).documents}/QOR`, name: 'qor_database' })
-    .then((sql) => sql.run(`INSERT INTO Playlist (id, name, data) VALUES (7, 'Old', '{"name":"Old"}')`));
+  const sql = await openTables(platform);
+  await sql.run(`INSERT INTO Playlist (id, name, data) VALUES (7, 'Old', '{"name":"Old"}')`);
 
   expect(await db.collection(playlistSchema).get(7)).toEqual(
     new Playlist({ id: 7, name: 'Old', notifyOnUpdate: false, createdAt: new Date(0), sortOrder: -(2 ** 63) }),
   );
+});
+
+it('leaves out damaged records and reads the others', async () => {
+  const { db, platform } = await openTestDatabase();
+  await runDatabaseMigration(db);
+  const playlists = db.collection(playlistSchema);
+  await playlists.putMany([new Playlist({ name: 'Damaged' }), new Playlist({ name: 'Sound' })]);
+  const sql = await openTables(platform);
+  for (const table of ['Playlist', 'Settings']) {
+    await sql.run(`UPDATE ${table} SET data = substr(data, 1, 30) WHERE id < 2`);
+  }
+
+  await runDatabaseMigration(db);
+  expect(await db.collection(settingsSchema).get(0)).toMatchObject({ schemaVersion: 2 });
+  expect(await playlists.all()).toMatchObject([{ name: 'Sound' }]);
+  expect(await playlists.getMany([1, 2])).toMatchObject([{ name: 'Sound' }]);
 });
 
 it('never gives an id twice', async () => {

@@ -51,7 +51,7 @@ export class Collection<T extends StoredRecord> {
     if (ids.length === 0) return [];
     const rows = await this.#context.runner.all(
       `SELECT record.id, data FROM json_each(?) AS wanted JOIN ${this.#name} AS record ON record.id = wanted.value
-       ORDER BY wanted.key`,
+       WHERE json_valid(data) ORDER BY wanted.key`,
       [JSON.stringify(ids)],
     );
     return rows.map(this.#schema.decode);
@@ -62,7 +62,7 @@ export class Collection<T extends StoredRecord> {
   }
 
   async query(query: Query): Promise<T[]> {
-    const rows = await this.#context.runner.all(...this.#select('id, data', query));
+    const rows = await this.#context.runner.all(...this.#selectRecords(query));
     return rows.map(this.#schema.decode);
   }
 
@@ -141,7 +141,7 @@ export class Collection<T extends StoredRecord> {
 
   /** The query's records at once, and again after every commit that changed them. */
   watch(query: Query = {}): Stream<T[]> {
-    const rows = this.#context.watch((committed) => committed.all(...this.#select('id, data', query)));
+    const rows = this.#context.watch((committed) => committed.all(...this.#selectRecords(query)));
     return {
       listen: (onValue, onError) => rows.listen((found) => onValue(found.map(this.#schema.decode)), onError),
     };
@@ -161,6 +161,11 @@ export class Collection<T extends StoredRecord> {
   /** All committed records by id, without waiting. Only for a schema with `isResident`. */
   allNow(): T[] {
     return this.#context.residentRows().map(this.#schema.decode);
+  }
+
+  /** One that is damaged counts as missing, so that the others can still be read. */
+  #selectRecords({ where = 'TRUE', ...query }: Query): [string, SqlValue[]] {
+    return this.#select('id, data', { ...query, where: `json_valid(data) AND (${where})` });
   }
 
   #select(expressions: string, query: Query): [string, SqlValue[]] {

@@ -101,7 +101,7 @@ export class OpenDatabase implements Database {
   }
 
   async #loadResident(name: string): Promise<void> {
-    this.#resident.set(name, await this.#sql.all(`SELECT id, data FROM ${name} ORDER BY id`));
+    this.#resident.set(name, await this.#sql.all(`SELECT id, data FROM ${name} WHERE json_valid(data) ORDER BY id`));
   }
 }
 

@@ -90,6 +90,10 @@ it('puts settings back into their range', () => {
     [{ maxConcurrentDownloads: 6 }, { maxConcurrentDownloads: 3 }],
     [{ maxConcurrentDownloads: 5 }, { maxConcurrentDownloads: 5 }],
     [{ maxCacheSizeMB: 0 }, { maxCacheSizeMB: 32 }],
+    [
+      { restartRewindSeconds: -(2 ** 63), tempPlayRewindSeconds: -(2 ** 63) },
+      { restartRewindSeconds: 0, tempPlayRewindSeconds: 10 },
+    ],
     [{ downloadImageOptionIndex: -(2 ** 63) }, { downloadImageOptionIndex: 1 }],
     [{ lyricsAiTitleParsingModeIndex: 1 }, { lyricsAiTitleParsingModeIndex: 0 }],
     [{ lyricsAiTitleParsingModeIndex: 3 }, { lyricsAiTitleParsingModeIndex: 3 }],
@@ -141,7 +145,11 @@ it('puts settings back into their range', () => {
 it('gives sound to queues that nobody filled, and forgets what an AI made of titles', async () => {
   const { db } = await openTestDatabase();
   const queues = db.collection(playQueueSchema);
-  await queues.putMany([new PlayQueue({ lastVolume: 0 }), new PlayQueue({ lastVolume: 0, trackIds: [7] })]);
+  await queues.putMany([
+    new PlayQueue({ lastVolume: 0 }),
+    new PlayQueue({ lastVolume: 0, trackIds: [7] }),
+    new PlayQueue({ lastVolume: Number.NaN, trackIds: [7] }),
+  ]);
   await db.collection(lyricsTitleParseCacheSchema).put(
     new LyricsTitleParseCache({
       trackUniqueKey: 'youtube:a',
@@ -155,7 +163,7 @@ it('gives sound to queues that nobody filled, and forgets what an AI made of tit
 
   await runDatabaseMigration(db);
 
-  expect((await queues.all()).map((queue) => queue.lastVolume)).toEqual([1, 0]);
+  expect((await queues.all()).map((queue) => queue.lastVolume)).toEqual([1, 0, 1]);
   expect(await db.collection(lyricsTitleParseCacheSchema).count()).toBe(0);
 });
 

@@ -101,6 +101,8 @@ function foldSourceSettings(settings: Settings): void {
 const ranges = [
   { field: 'maxConcurrentDownloads', from: 1, to: 5, fallback: 3 },
   { field: 'maxCacheSizeMB', from: 1, to: Number.POSITIVE_INFINITY, fallback: 32 },
+  { field: 'restartRewindSeconds', from: 0, to: Number.POSITIVE_INFINITY, fallback: 0 },
+  { field: 'tempPlayRewindSeconds', from: 0, to: Number.POSITIVE_INFINITY, fallback: 10 },
   { field: 'audioQualityLevelIndex', from: 0, to: 2, fallback: 0 },
   { field: 'downloadImageOptionIndex', from: 0, to: 2, fallback: 1 },
   { field: 'lyricsDisplayModeIndex', from: 0, to: 2, fallback: 0 },
@@ -137,7 +139,8 @@ export function repairSettingsInvariants(settings: Settings): void {
 async function ensureHealthyPlayQueue(tx: Database): Promise<void> {
   const collection = tx.collection(playQueueSchema);
   const queues = await collection.all();
-  const silent = queues.filter(hasUnwrittenQueueSignature);
+  // A player that is told no volume at all doesn't start.
+  const silent = queues.filter((queue) => Number.isNaN(queue.lastVolume) || hasUnwrittenQueueSignature(queue));
   for (const queue of silent) queue.lastVolume = 1;
   await collection.putMany(queues.length > 0 ? silent : [new PlayQueue()]);
 }
