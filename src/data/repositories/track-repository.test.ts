@@ -151,9 +151,20 @@ it('deletes tracks that neither a playlist nor the queue holds, with their lyric
     new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: track.sourceId });
   await db.collection(lyricsMatchSchema).putMany(tracks.map(match));
 
-  expect(await repository.deleteOrphanTracks([1])).toBe(2);
-  expect(await repository.deleteOrphanTracks([1])).toBe(0);
+  expect(await repository.deleteOrphanTracks(() => [1])).toBe(2);
+  expect(await repository.deleteOrphanTracks(() => [1])).toBe(0);
 
   expect((await repository.getByIds([1, 2, 3, 4])).map((track) => track.sourceId)).toEqual(['queued', 'member']);
   expect((await db.collection(lyricsMatchSchema).all()).map((kept) => kept.externalId)).toEqual(['queued', 'member']);
+});
+
+it('spares a track that joins the queue while orphans are looked for', async () => {
+  const { repository } = await openRepository();
+  const orphan = await repository.save(newTrack());
+  const queued: number[] = [];
+  const deletion = repository.deleteOrphanTracks(() => queued);
+  queued.push((await repository.getOrCreate(newTrack())).id);
+
+  expect(await deletion).toBe(0);
+  expect(await repository.getById(orphan.id)).not.toBeNull();
 });

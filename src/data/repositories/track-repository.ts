@@ -178,16 +178,19 @@ export class TrackRepository {
     return this.#tracks.count();
   }
 
-  /** Deletes the tracks that neither a playlist nor the queue holds, with their lyrics. Answers how many. */
-  async deleteOrphanTracks(queueTrackIds: readonly number[]): Promise<number> {
-    log.debug(`Deleting orphan tracks (excluding ${queueTrackIds.length} queue tracks)...`);
+  /**
+   * Deletes the tracks that neither a playlist nor the queue holds, with their lyrics. Answers how many. Asks for the
+   * queue's tracks again when the deletion's turn has come.
+   */
+  async deleteOrphanTracks(queueTrackIds: () => readonly number[]): Promise<number> {
+    log.debug(`Deleting orphan tracks (excluding ${queueTrackIds().length} queue tracks)...`);
     const hasOrphans = (await findOrphans(this.#db, queueTrackIds)).length > 0;
     if (!hasOrphans) {
       log.debug('No orphan tracks to delete');
       return 0;
     }
     const count = await this.#db.writeTxn(async (tx) => {
-      // One may have joined a playlist since.
+      // One may have joined a playlist or the queue since.
       const orphans = await findOrphans(tx, queueTrackIds);
       await tx.collection(trackSchema).deleteMany(orphans.map(({ id }) => id));
       await tx
@@ -202,11 +205,15 @@ export class TrackRepository {
   }
 }
 
-async function findOrphans(db: Database, queueTrackIds: readonly number[]): Promise<{ id: number; key: string }[]> {
+async function findOrphans(
+  db: Database,
+  queueTrackIds: () => readonly number[],
+): Promise<{ id: number; key: string }[]> {
   const rows = await db.collection(trackSchema).select('id, sourcePageKey', {
-    where: `id NOT IN (SELECT value FROM json_each(?))
-            AND id NOT IN (SELECT trackId FROM ${trackPlaylistTable} WHERE playlistId > 0)`,
-    parameters: [JSON.stringify(queueTrackIds)],
+    where: `id NOT IN (SELECT trackId FROM ${trackPlaylistTable} WHERE playlistId > 0)`,
   });
-  return rows.map((row) => ({ id: Number(row.id), key: String(row.sourcePageKey) }));
+  const queued = new Set(queueTrackIds());
+  return rows
+    .map((row) => ({ id: Number(row.id), key: String(row.sourcePageKey) }))
+    .filter(({ id }) => !queued.has(id));
 }

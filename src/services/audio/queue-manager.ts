@@ -347,7 +347,7 @@ export class QueueManager {
   /** Tracks that were only played or queued once, in earlier runs. */
   async #deleteOrphans(): Promise<void> {
     try {
-      const count = await this.#trackRepository.deleteOrphanTracks(this.#tracks.map((track) => track.id));
+      const count = await this.#trackRepository.deleteOrphanTracks(() => this.#tracks.map(({ id }) => id));
       if (count > 0) log.info(`Cleaned up ${count} orphan tracks on startup`);
     } catch (error) {
       log.warning(`Failed to cleanup orphan tracks: ${error}`);
