@@ -257,6 +257,16 @@ it('starts nothing by itself after pause or stop', async () => {
   }
 });
 
+it('stays silent when a play at the end of the queue is taken back at once', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('a');
+  await player.until(() => !player.state.isPlaying);
+  void player.controller.play();
+  await player.controller.pause();
+  await player.clock.advance(1000);
+  expect(player.state.isPlaying).toBe(false);
+});
+
 it('plays when that was asked for last', async () => {
   for (const command of ['pause', 'stop'] as const) {
     const player = await openTestPlayer();

@@ -297,8 +297,8 @@ export class AudioController {
     } else if (this.#mustLoadAnew(track)) {
       await queuePlayer.play(track, { mode, positionMs });
     } else {
-      if (hasEnded) await audio.seekTo(0);
-      await audio.play();
+      // Both at once, so that a pause right after this comes after both.
+      await Promise.all([hasEnded && audio.seekTo(0), audio.play()]);
     }
   }
 
