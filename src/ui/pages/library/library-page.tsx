@@ -69,7 +69,8 @@ function LibraryContent({ scroller, sortMode }: { scroller: HTMLElement; sortMod
   }
   if (playlists.length === 0) return <EmptyLibrary />;
   return (
-    <Box sx={{ py: 2 }}>
+    // Clipped, or a card that is dragged below the last one would make the page longer, without end.
+    <Box sx={{ minHeight: 1, py: 2, overflow: 'clip' }}>
       {sortMode ? (
         <sortMode.SortablePlaylistGrid playlists={playlists} />
       ) : (
