@@ -9,6 +9,7 @@ import { useLoadingPlace } from './use-loading-place';
 export interface PictureProps extends PictureLooks {
   /** A downloaded file, which is tried first. */
   readonly localPath?: string | null | undefined;
+  /** Null when there is none, undefined while that is not known. */
   readonly networkUrl: string | null | undefined;
   /** The width in pixels for which the services are asked. */
   readonly targetSize: number;
@@ -29,7 +30,10 @@ export function Picture({ localPath, networkUrl, targetSize, ...looks }: Picture
     const source = { path: localPath };
     return <SourceImage key={localPath} source={source} onFailure={() => setBrokenPath(localPath)} {...looks} />;
   }
-  if (!networkUrl) return <Box sx={{ width: 1, height: 1, ...lateIcon(150) }}>{looks.placeholder}</Box>;
+  if (!networkUrl) {
+    const isAwaited = networkUrl === undefined;
+    return <Box sx={{ width: 1, height: 1, ...(isAwaited && lateIcon(150)) }}>{looks.placeholder}</Box>;
+  }
   return <SourceImage key={networkUrl} source={{ url: networkUrl, size: targetSize }} {...looks} />;
 }
 
