@@ -24,7 +24,7 @@ export interface TrackRowProps {
   readonly isPlaying?: boolean;
   /** Given while tracks are being selected: the row is a check box then. */
   readonly selection?: 'all' | 'some' | 'none' | undefined;
-  /** One part of the video above it. */
+  /** One part of the video above it. Its title has the room of subtitle and facts, which it lacks. */
   readonly isPart?: boolean;
   /** Where a press does something else, as for a row that opens its parts. */
   readonly hidesPlayHint?: boolean;
@@ -120,7 +120,7 @@ export function TrackRow({
             },
           }}
         >
-          <Box sx={{ ...LINE, gridArea: 'title' }}>
+          <Box sx={{ ...LINE, gridArea: 'title', ...(isPart && { gridColumnEnd: 'duration-start' }) }}>
             <Typography noWrap component="span" sx={isPlaying ? { color: 'primary.main', fontWeight: 600 } : {}}>
               {title}
             </Typography>
