@@ -7,7 +7,7 @@ const SLACK = 6;
 /** Who rests before letting go does not throw. */
 const RESTS_AFTER_MS = 100;
 
-export const PARTLY_OPEN = 0.6;
+export const PARTLY_OPEN = 0.7;
 
 /** Where a sheet comes to rest when it is let go: at the next stop of a throw, else at the nearest. */
 export function stopAfter(height: number, speed: number, stops: readonly number[]): number {

@@ -108,7 +108,7 @@ function PlayButtons({ playlist }: { playlist: Playlist }) {
         display: 'flex',
         gap: 1.5,
         p: 2,
-        '& > *': { flex: '1 1 auto', maxWidth: 240, px: 1.5, whiteSpace: 'nowrap' },
+        '& > *': { flex: '1 1 0', maxWidth: 240, px: 1.5, whiteSpace: 'nowrap' },
       }}
     >
       {playlist.isMix ? (
