@@ -299,7 +299,7 @@ it('follows a queue that changes while a track plays', async () => {
   const player = await openTestPlayer();
   await player.playAll('abc');
   await player.clock.advance(2000);
-  await player.controller.addNext(testTrack('x'));
+  await player.controller.addNext([testTrack('x')]);
   await player.until(() => player.played === 'axb');
   expect(player.sound.followed).toEqual(['x#1', 'b#1']);
 });

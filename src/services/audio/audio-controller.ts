@@ -154,8 +154,8 @@ export class AudioController {
     return this.#change(() => this.#queueCommands.add(track, this.#isMix));
   }
 
-  addNext(track: Track): Promise<boolean> {
-    return this.#change(() => this.#queueCommands.addNext(track, this.#isMix));
+  addNext(tracks: readonly Track[]): Promise<boolean> {
+    return this.#change(() => this.#queueCommands.addNext(tracks, this.#isMix));
   }
 
   addAllToQueue(tracks: readonly Track[]): Promise<boolean> {

@@ -32,10 +32,10 @@ export class QueueCommands {
     return { status: 'blocked' };
   }
 
-  async addNext(track: Track, isMixMode: boolean): Promise<QueueMutation> {
+  async addNext(tracks: readonly Track[], isMixMode: boolean): Promise<QueueMutation> {
     if (isMixMode) return this.#refuseInMix();
-    log.info(`Adding next: ${track.title}`);
-    return this.#run('add track as next', () => this.#queue.addNext(track));
+    log.info(`Adding next: ${tracks.length === 1 ? tracks[0]?.title : `${tracks.length} tracks`}`);
+    return this.#run('add track as next', () => this.#queue.addNext(tracks));
   }
 
   async addAll(tracks: readonly Track[], isMixMode: boolean): Promise<QueueMutation> {

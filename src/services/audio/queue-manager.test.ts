@@ -60,7 +60,7 @@ it.each<
   ['the current track leaves', (queue) => queue.removeAt(2), 'abd', 'd'],
   ['the current track moves', (queue) => queue.move(2, 0), 'cabd', 'c'],
   ['a track moves over the current one', (queue) => queue.move(3, 1), 'adbc', 'c'],
-  ['a track is to play next', (queue) => queue.addNext(track('x')), 'abcxd', 'c'],
+  ['tracks are to play next', (queue) => queue.addNext(tracks('xy')), 'abcxyd', 'c'],
   ['tracks are added', (queue) => queue.addAll(tracks('xy')), 'abcdxy', 'c'],
   ['the list is cleared', (queue) => queue.clear(), '', undefined],
 ])('keeps to its track when %s', async (_, apply, content, current) => {
@@ -78,14 +78,14 @@ it('has a next track again after its last one was removed', async () => {
   await queue.setShuffle(true);
   await queue.removeAt(0);
   expect(queue.currentTrack).toBeNull();
-  await queue.addNext(track('b'));
+  await queue.addNext(tracks('b'));
   expect(queue.moveToNext()).toBe(true);
   expect(queue.currentTrack?.title).toBe('b');
 });
 
 it('reaches a track that was put into an empty queue', async () => {
   const { queue } = await queueOf('');
-  await queue.addNext(track('a'));
+  await queue.addNext(tracks('a'));
   expect(queue.currentTrack?.title).toBe('a');
 });
 
@@ -100,7 +100,7 @@ it('plays every track once while it is shuffled, also those that came and went m
   step();
   step();
   await queue.addAll(tracks('xyz'));
-  await queue.addNext(track('w'));
+  await queue.addNext(tracks('w'));
   const leaves = queue.getUpcomingTracks()[0]?.title;
   await queue.removeAt(queue.tracks.findIndex(({ title }) => title === leaves));
   while (queue.hasNext) step();

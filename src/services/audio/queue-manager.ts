@@ -187,10 +187,10 @@ export class QueueManager {
     await this.#insert(this.#tracks.length, stored);
   }
 
-  /** Right after the current entry. While shuffled, it comes up at some later point all the same. */
-  async addNext(track: Track): Promise<void> {
-    const stored = await this.#trackRepository.getOrCreate(track);
-    await this.#insert(Math.min(this.#currentIndex + 1, this.#tracks.length), [stored]);
+  /** Right after the current entry. While shuffled, they come up at some later point all the same. */
+  async addNext(tracks: readonly Track[]): Promise<void> {
+    const stored = await this.#trackRepository.getOrCreateAll(tracks);
+    await this.#insert(Math.min(this.#currentIndex + 1, this.#tracks.length), stored);
   }
 
   async removeAt(index: number): Promise<void> {

@@ -8,38 +8,41 @@ import type { MultiTrackAction } from './track-actions';
 const tracks = (names: string) =>
   [...names].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));
 
-/** A queue that refuses the tracks of `refused`. */
-function openPage({ refused = '', isShown = true } = {}) {
+function openPage({ isRefused = false, isShown = true } = {}) {
   const calls: string[] = [];
   const messages: string[] = [];
-  const call = (name: string) => async (track: Track) => {
-    calls.push(`${name} ${track.title}`);
-    return !refused.includes(track.title);
+  const call = (name: string) => async (tracks: readonly Track[]) => {
+    calls.push(`${name} ${tracks.map(({ title }) => title).join('')}`);
+    return !isRefused;
   };
   const toasts = new ToastService();
   toasts.messageStream.listen(({ message }) => messages.push(message));
   const player = {
-    playTemporary: async (track: Track) => void (await call('play')(track)),
+    playTemporary: async (track: Track) => void (await call('play')([track])),
     addNext: call('next'),
-    addToQueue: call('queue'),
+    addToQueue: (track: Track) => call('queue')([track]),
+    addAllToQueue: call('queue all'),
   };
   const addToPlaylist = async (tracks: readonly Track[]) => calls.push(`playlist ${tracks.length}`);
   const actions = new TrackActionCoordinator({ player, toasts, addToPlaylist, isShown: () => isShown });
   return { calls, messages, actions };
 }
 
-it.each<[MultiTrackAction, tracks: string, refused: string, calls: string[], message: string[]]>([
-  ['play_next', 'abc', '', ['next c', 'next b', 'next a'], ['Added 3 tracks to play next']],
-  ['add_to_queue', 'abc', 'b', ['queue a', 'queue b', 'queue c'], ['Added 2 tracks to queue']],
-  ['add_to_queue', 'ab', 'ab', ['queue a', 'queue b'], []],
-  ['play_next', 'a', '', ['next a'], ['Added to play next']],
-  ['play_next', 'a', 'a', ['next a'], []],
-  ['add_to_playlist', 'ab', '', ['playlist 2'], []],
-])('%s with "%s", of which "%s" is refused', async (action, names, refused, calls, messages) => {
-  const page = openPage({ refused });
+it.each<[MultiTrackAction, tracks: string, call: string, message: string | undefined]>([
+  ['play_next', 'abc', 'next abc', 'Added 3 tracks to play next'],
+  ['play_next', 'a', 'next a', 'Added to play next'],
+  ['add_to_queue', 'abc', 'queue all abc', 'Added 3 tracks to queue'],
+  ['add_to_queue', 'a', 'queue a', 'Added to queue'],
+  ['add_to_playlist', 'ab', 'playlist 2', undefined],
+])('%s with "%s"', async (action, names, call, message) => {
+  const page = openPage();
   await page.actions.handleMulti(action, tracks(names));
-  expect(page.calls).toEqual(calls);
-  expect(page.messages).toEqual(messages);
+  expect(page.calls).toEqual([call]);
+  expect(page.messages).toEqual(message ? [message] : []);
+
+  const refusing = openPage({ isRefused: true });
+  await refusing.actions.handleMulti(action, tracks(names));
+  expect(refusing.messages).toEqual([]);
 });
 
 it('names parts of a video as such, and is silent once the page has gone', async () => {

@@ -7,9 +7,10 @@ import type { MultiTrackAction, TrackAction } from './track-actions';
 /** What track actions ask of the audio controller. It tells of refusals and failures itself. */
 export interface TrackActionPlayer {
   playTemporary(track: Track): Promise<void>;
-  /** False when the queue did not take the track. */
-  addNext(track: Track): Promise<boolean>;
+  /** False when the queue did not take them. */
+  addNext(tracks: readonly Track[]): Promise<boolean>;
   addToQueue(track: Track): Promise<boolean>;
+  addAllToQueue(tracks: readonly Track[]): Promise<boolean>;
 }
 
 /** How several queued tracks are told of. */
@@ -51,32 +52,24 @@ export class TrackActionCoordinator {
     texts: QueuedTexts = t.selectionMode,
   ): Promise<void> {
     const { player, addToPlaylist, isShown } = this.#tools;
+    const count = tracks.length;
+    const only = count === 1 ? tracks[0] : undefined;
     switch (action) {
-      case 'play_next': {
-        // Each goes right behind the current track, so the last one goes first.
-        const count = await countAccepted(tracks.toReversed(), (track) => player.addNext(track));
-        this.#tell(count, tracks.length === 1 ? t.general.addedToNext : texts.addedToNext({ count }));
+      case 'play_next':
+        if (await player.addNext(tracks)) this.#tell(only ? t.general.addedToNext : texts.addedToNext({ count }));
         break;
-      }
-      case 'add_to_queue': {
-        const count = await countAccepted(tracks, (track) => player.addToQueue(track));
-        this.#tell(count, tracks.length === 1 ? t.general.addedToQueue : texts.addedToQueue({ count }));
+      case 'add_to_queue':
+        if (await (only ? player.addToQueue(only) : player.addAllToQueue(tracks))) {
+          this.#tell(only ? t.general.addedToQueue : texts.addedToQueue({ count }));
+        }
         break;
-      }
       case 'add_to_playlist':
         if (isShown()) await addToPlaylist(tracks);
         break;
     }
   }
 
-  #tell(count: number, message: string): void {
-    if (count > 0 && this.#tools.isShown()) this.#tools.toasts.showSuccess(message);
+  #tell(message: string): void {
+    if (this.#tools.isShown()) this.#tools.toasts.showSuccess(message);
   }
-}
-
-/** One after the other, so that the queue keeps their order. */
-async function countAccepted(tracks: readonly Track[], add: (track: Track) => Promise<boolean>): Promise<number> {
-  let count = 0;
-  for (const track of tracks) if (await add(track)) count += 1;
-  return count;
 }

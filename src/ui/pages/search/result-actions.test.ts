@@ -25,14 +25,13 @@ function openPage(...answers: (string[] | Error)[]) {
   container.listen(videoPartsProvider, () => {});
   const toasts = container.read(toastServiceProvider);
   toasts.messageStream.listen(({ message }) => calls.push(`"${message}"`));
-  const call =
-    (name: string) =>
-    async ({ title }: Track) =>
-      calls.push(`${name} ${title}`) > 0;
+  const call = (name: string) => async (tracks: readonly Track[]) =>
+    calls.push(`${name} ${tracks.map(({ title }) => title).join(', ')}`) > 0;
   const player = {
-    playTemporary: async (track: Track) => void call('play')(track),
+    playTemporary: async (track: Track) => void call('play')([track]),
     addNext: call('next'),
-    addToQueue: call('queue'),
+    addToQueue: (track: Track) => call('queue')([track]),
+    addAllToQueue: call('queue'),
   };
   const tracks = new TrackActionCoordinator({ player, toasts, addToPlaylist: async () => {}, isShown: () => true });
   const videos = container.read(videoPartsProvider.notifier);
@@ -54,7 +53,7 @@ it('does with every part what is chosen for their video', async () => {
   const { actions, calls } = openPage(['A', 'B']);
   await actions.handle('play_next', video);
   await actions.handle('play', video);
-  expect(calls).toEqual(['parts?', 'next B', 'next A', '"Added 2 tracks to play next"', 'play A']);
+  expect(calls).toEqual(['parts?', 'next A, B', '"Added 2 tracks to play next"', 'play A']);
 });
 
 it('goes on with the video itself when its parts are not to be had, and asks again the next time', async () => {
