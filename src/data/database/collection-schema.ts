@@ -71,7 +71,7 @@ function columnValue(json: Json | undefined): SqlValue {
   return typeof json === 'string' || typeof json === 'number' ? json : null;
 }
 
-/** Creates the collection's table, unless it is there. */
+/** Creates the collection's table, unless it is there: a column that comes later must be added to older libraries. */
 export function tableStatements({ name, columns, companions }: CollectionSchema<StoredRecord>): string[] {
   const entries = Object.entries(columns);
   const definitions = [

@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { openTestDatabase } from '../../../host/test-database';
+import { trackSchema } from '../../data/database/schemas/track-schema';
 import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
 import { Track } from '../../data/models/track';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
@@ -35,7 +36,7 @@ async function openResolution(
     clock,
   });
   const tracks = new TrackRepository(db);
-  return { service, clock, platform, settings, tracks, requests, login };
+  return { service, db, clock, platform, settings, tracks, requests, login };
 }
 
 const song = (fields: Partial<Track> = {}) =>
@@ -68,7 +69,7 @@ it('asks once for a stream, until something that it depends on has changed', asy
 });
 
 it('keeps the address with the stored track and leaves its playlists as they have become', async () => {
-  const { service, tracks } = await openResolution(() => ({ cid: 5 }));
+  const { service, db, tracks } = await openResolution(() => ({ cid: 5 }));
   const stored = await tracks.save(song());
   const played = stored.copy();
   stored.playlistInfo = [new PlaylistDownloadInfo({ playlistId: 3, playlistName: 'Mine' })];
@@ -81,6 +82,10 @@ it('keeps the address with the stored track and leaves its playlists as they hav
     playlistInfo: [{ playlistId: 3 }],
   });
   expect(played.allPlaylistIds).toEqual([3]);
+
+  await db.collection(trackSchema).delete(stored.id);
+  await service.resolvePrimary(played, true, 'download');
+  expect(await tracks.getById(stored.id)).toMatchObject({ audioUrl: 'stream 2', playlistInfo: [] });
 });
 
 it('plays the first download that is still there and forgets those that are gone', async () => {

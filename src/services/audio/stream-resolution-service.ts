@@ -207,6 +207,7 @@ export class StreamResolutionService {
       const tracks = new TrackRepository(tx);
       const stored = await findStored(tracks, track);
       if (!stored) {
+        await tracks.refreshMemberships([track]);
         await tracks.save(track);
         return;
       }
