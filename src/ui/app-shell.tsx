@@ -49,7 +49,7 @@ export function AppShell() {
           isCovered={isCovered}
         >
           <PageLayers pages={framed} isCovered={isCovered} />
-          <ToastHost edge={isCovered ? 'window' : 'box'} />
+          <ToastHost place={isCovered ? 'window' : 'box'} />
         </ResponsiveScaffold>
         <FullScreenLayers pages={covering} />
       </Box>

@@ -19,7 +19,7 @@ beforeEach(() => {
   act(() =>
     root.render(
       <ContainerScope container={container}>
-        <ToastHost edge="box" />
+        <ToastHost place="box" />
       </ContainerScope>,
     ),
   );

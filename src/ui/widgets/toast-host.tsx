@@ -19,12 +19,12 @@ interface Shown {
 }
 
 export interface ToastHostProps {
-  /** Where the toasts come up: at the lower edge of the box around the host, or of the window. */
-  readonly edge: 'box' | 'window';
+  /** Where the toasts come up: at the lower edge of the box around the host, or at the top of the window. */
+  readonly place: 'box' | 'window';
 }
 
 /** Shows the toasts of the whole application. */
-export function ToastHost({ edge }: ToastHostProps) {
+export function ToastHost({ place }: ToastHostProps) {
   const service = useWatch(toastServiceProvider);
   const [shown, setShown] = useState<Shown | null>(null);
 
@@ -35,11 +35,11 @@ export function ToastHost({ edge }: ToastHostProps) {
 
   return (
     // The region stays, so that screen readers notice what comes into it.
-    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} edge={edge} />}</Box>
+    <Box role="status">{shown && <Toast key={shown.id} toast={shown.toast} place={place} />}</Box>
   );
 }
 
-function Toast({ toast: { message, type, action, ...toast }, edge }: ToastHostProps & { toast: ToastMessage }) {
+function Toast({ toast: { message, type, action, ...toast }, place }: ToastHostProps & { toast: ToastMessage }) {
   const t = useTexts();
   const [isOpen, setIsOpen] = useState(true);
   const { background, text, durationMs } = looks[type];
@@ -51,8 +51,9 @@ function Toast({ toast: { message, type, action, ...toast }, edge }: ToastHostPr
       onClose={(_, reason) => {
         if (reason !== 'clickaway') close();
       }}
-      anchorOrigin={{ vertical: 'bottom', horizontal: 'center' }}
-      sx={{ position: edge === 'box' ? 'absolute' : 'fixed' }}
+      anchorOrigin={{ vertical: place === 'box' ? 'bottom' : 'top', horizontal: 'center' }}
+      // A page that fills the window has its buttons in a bar at the top, and its controls at the bottom.
+      sx={place === 'box' ? { position: 'absolute' } : { top: { xs: 64 } }}
     >
       <Alert
         role="none"
