@@ -28,6 +28,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     setTimeout(() => response.destroy(), 20);
   },
   '/silent': () => {},
+  '/half': (_request, response) => response.write('half'),
   '/first-only': (request, response) => {
     if (used.has(request.socket)) request.socket.resetAndDestroy();
     else response.end('fresh');
@@ -110,7 +111,9 @@ it('names each failure without quoting the request', async () => {
     ['connection', http.text({ url: `${base}/cut` })],
     ['connection', http.text({ url: `${base}/cut-zip` })],
     ['receiveTimeout', http.text({ url: `${base}/silent`, receiveTimeoutMs: 50 })],
+    ['receiveTimeout', http.text({ url: `${base}/half`, receiveTimeoutMs: 50 })],
     ['cancelled', http.text({ url: `${base}/silent`, cancelKey: 'search' })],
+    ['cancelled', http.text({ url: `${base}/half`, cancelKey: 'search' })],
   ] as const;
   await new Promise((resolve) => setTimeout(resolve, 20));
   await http.cancel('search');

@@ -1,5 +1,6 @@
 import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
+import { addAbortSignal } from 'node:stream';
 import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../src/platform/http';
 
 /** Sends what was meant for one address to another: the stand-in for the online services. */
@@ -72,7 +73,9 @@ export class Outgoing {
         headers: { ...request.headers },
         signal: request.signal,
       });
-      const end = (kind: HttpFailureKind, text: string) => outgoing.destroy(httpFailure(kind, text));
+      let answer: IncomingMessage | undefined;
+      // Once there is an answer, whoever reads it is told why it ends.
+      const end = (kind: HttpFailureKind, text: string) => (answer ?? outgoing).destroy(httpFailure(kind, text));
       const connecting = setTimeout(() => end('connectTimeout', 'No connection in time'), request.connectTimeoutMs);
       const connected = () => clearTimeout(connecting);
       outgoing.on('socket', (socket) => {
@@ -81,16 +84,15 @@ export class Outgoing {
       });
       outgoing.setTimeout(request.receiveTimeoutMs, () => end('receiveTimeout', 'No answer in time'));
       outgoing.on('close', connected);
-      let isAnswered = false;
       outgoing.on('error', (error: NodeJS.ErrnoException) => {
         // The server had closed the connection that was kept from an earlier request.
-        const wasStale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !isAnswered;
+        const wasStale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !answer;
         if (wasStale) resolve(this.#sendOnce(request));
         else reject(asHttpFailure(error));
       });
       outgoing.on('response', (message) => {
-        isAnswered = true;
-        resolve(message);
+        answer = addAbortSignal(request.signal, message);
+        resolve(answer);
       });
       outgoing.end(request.body);
     });
