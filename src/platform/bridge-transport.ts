@@ -45,8 +45,8 @@ export class BridgeTransport implements RpcTransport {
 
   /** The other end has sent this text. */
   take(text: string): void {
-    // JSON texts hold no line breaks.
-    this.#arrived.push(...text.split('\n'));
+    // JSON texts hold no line breaks. One by one, for a function takes only so many arguments.
+    for (const message of text.split('\n')) this.#arrived.push(message);
     const waiting = this.#waiting;
     this.#waiting = undefined;
     waiting?.resolve(this.#arrived.shift() as string);
