@@ -7,6 +7,7 @@ import {
   futureProvider,
   notifierFamily,
   notifierProvider,
+  type Provider,
   provider,
   providerFamily,
   streamProvider,
@@ -137,6 +138,22 @@ describe('disposal', () => {
     container.read(value);
     container.dispose();
     expect(log).toEqual(['build 0', 'end 0', 'build 1', 'end 1']);
+  });
+
+  it('ends a provider before those that it used, whichever was made first', () => {
+    const log: string[] = [];
+    const ending = (name: string, ...used: Provider<unknown>[]) =>
+      provider(name, (ref) => {
+        for (const each of used) ref.watch(each);
+        ref.onDispose(() => log.push(name));
+      });
+    const [first, second] = [ending('first'), ending('second')];
+    const container = new Container();
+    container.read(first);
+    container.read(ending('user', first, second));
+    container.dispose();
+    expect(log[0]).toBe('user');
+    expect(log).toHaveLength(3);
   });
 
   it('takes auto-disposing providers after the last listener, at the end of the task', async () => {

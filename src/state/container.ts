@@ -99,7 +99,7 @@ export class Container {
     return this.node(provider).keep();
   }
 
-  /** Everything goes, the newest first. */
+  /** Everything goes, what depends on another before that other. */
   dispose(): void {
     this.#isDisposed = true;
     for (const node of [...this.#nodes.values()].reverse()) node.dispose();
@@ -278,6 +278,7 @@ class Node<T> {
   dispose(): void {
     if (this.#state === 'disposed') return;
     this.#state = 'disposed';
+    for (const dependent of this.#dependents.keys()) dependent.dispose();
     this.#release();
     this.#listeners = [];
   }
