@@ -4,7 +4,7 @@ import { connect, createServer, type Server } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 
-/** Longer ones are cut by the system, and two folders would share one. */
+/** In bytes. Longer ones are cut by the system, and two folders would share one. */
 const LONGEST_SOCKET_PATH = 100;
 
 /**
@@ -32,7 +32,7 @@ function socketPath(dataFolder: string): string {
   const name = createHash('sha256').update(dataFolder).digest('hex').slice(0, 16);
   if (process.platform === 'win32') return `\\\\.\\pipe\\qor-${name}`;
   const path = join(dataFolder, 'instance.sock');
-  return path.length <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `qor-${userInfo().uid}-${name}.sock`);
+  return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `qor-${userInfo().uid}-${name}.sock`);
 }
 
 function listen(server: Server, path: string): Promise<boolean> {
