@@ -15,7 +15,8 @@ export interface KeyStore {
 /** The system's keyring: unlocked by the person's login. */
 export async function openKeyring(account: string): Promise<KeyStore> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
-  const entry = new AsyncEntry('QOR', account);
+  // Without a Secret Service, Linux would offer the kernel's keyring, which forgets everything at a restart.
+  const entry = new AsyncEntry('QOR', account, { linux: { store: 'secret-service' } });
   return {
     async read() {
       const stored = await entry.getPassword();
@@ -50,8 +51,12 @@ export async function loadKeys(
   file: KeyStore,
   warn: (text: string) => void,
 ): Promise<SecretKeys> {
-  const keyring = await openKeyring().catch(() => null);
-  const inKeyring = await keyring?.read().catch(() => null);
+  let keyring = await openKeyring().catch(() => null);
+  const inKeyring = await keyring?.read().catch(() => {
+    // Locked, perhaps. It may hold a key, which a new one must not replace.
+    keyring = null;
+    return null;
+  });
   const inFile = await file.read();
   if (inFile) return inKeyring ? [inFile, inKeyring] : [inFile];
   return [inKeyring ?? (await makeKey(keyring, file, warn))];
@@ -64,7 +69,7 @@ async function makeKey(keyring: KeyStore | null, file: KeyStore, warn: (text: st
     () => false,
   );
   if (!isInKeyring) {
-    warn('No keyring on this system: the key of the stored logins lies in a file that only its owner may read');
+    warn('This system has no open keyring: the key of the stored logins lies in a file that only its owner may read');
     await file.write(key);
   }
   return key;

@@ -53,12 +53,13 @@ it('takes the key of the keyring, an owner-only file without one, and reads what
   const secrets = (openKeyring: () => Promise<KeyStore>) =>
     new HostSecrets(folder, () => loadKeys(openKeyring, file, warn));
   const withKeyring = async () => keyring;
+  const withLockedKeyring = async () => ({ ...keyring, read: () => Promise.reject(new Error('locked')) });
   const withoutKeyring = () => Promise.reject(new Error('no keyring'));
 
   await secrets(withKeyring).write('old', '1');
   expect([await secrets(withKeyring).read('old'), await file.read(), warn.mock.calls.length]).toEqual(['1', null, 0]);
 
-  const alone = secrets(withoutKeyring);
+  const alone = secrets(withLockedKeyring);
   await expect(alone.read('old')).rejects.toMatchObject({ code: 'damaged' });
   await alone.write('new', '2');
   const together = secrets(withKeyring);
