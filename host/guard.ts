@@ -1,45 +1,58 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import type { IncomingMessage } from 'node:http';
+import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
+import type { WindowEntry } from './window';
+
+const ENTRANCE = '/enter';
 
 /**
  * Any page of any site can send requests to a loopback port. This host answers only who knows its secret, from
  * its own origin: nobody else reaches the library, the files or the logins.
  */
 export class Guard {
-  readonly #secret = randomSecret();
-  readonly #tickets = new Set<string>();
+  readonly #secret = randomBytes(32).toString('base64url');
   readonly #host: string;
   /** Browsers give a cookie to every port of a host, so its name holds the port. */
   readonly #cookie: string;
+  #windowHasCookie: Promise<void> = Promise.resolve();
 
   constructor(port: number) {
     this.#host = `127.0.0.1:${port}`;
     this.#cookie = `qor-${port}`;
   }
 
-  /** The address that opens QOR in any browser of the person who started it. */
-  get entrance(): string {
-    return this.#entranceFor(this.#secret);
-  }
-
-  /** An entrance for one use, because everybody on this machine can read how a program was started. */
-  issueTicket(): string {
-    const ticket = randomSecret();
-    this.#tickets.add(ticket);
-    return this.#entranceFor(ticket);
-  }
-
   get origin(): string {
     return `http://${this.#host}`;
   }
 
-  /** The cookie for who came through the entrance, or null. */
-  admit(request: IncomingMessage): string | null {
+  /** The address that opens QOR in any browser of the person who started it. */
+  get entrance(): string {
+    return `${this.origin}${ENTRANCE}?secret=${this.#secret}`;
+  }
+
+  /**
+   * For the browser that this program starts. Everybody on this machine can read how a program was started, so the
+   * address holds no secret, and the cookie comes another way. The browser waits at the address until it has it.
+   */
+  get windowEntry(): WindowEntry {
+    return { address: `${this.origin}${ENTRANCE}`, cookie: { name: this.#cookie, value: this.#secret } };
+  }
+
+  /** Has the window that this program opens wait for its cookie. */
+  expectWindow(hasCookie: Promise<void>): void {
+    this.#windowHasCookie = hasCookie;
+  }
+
+  /** How who comes to the entrance is sent on, or null. */
+  async admit(request: IncomingMessage): Promise<OutgoingHttpHeaders | null> {
     const { pathname, searchParams } = targetOf(request);
-    if (pathname !== '/enter' || request.headers.host !== this.#host) return null;
-    const secret = searchParams.get('secret') ?? '';
-    if (!this.#tickets.delete(secret) && !this.#isSecret(secret)) return null;
-    return `${this.#cookie}=${this.#secret}; Path=/; HttpOnly; SameSite=Strict`;
+    if (pathname !== ENTRANCE || request.headers.host !== this.#host) return null;
+    const secret = searchParams.get('secret');
+    if (secret === null) {
+      await this.#windowHasCookie;
+      return { location: '/' };
+    }
+    if (!this.#isSecret(secret)) return null;
+    return { location: '/', 'set-cookie': `${this.#cookie}=${this.#secret}; Path=/; HttpOnly; SameSite=Strict` };
   }
 
   allows(request: IncomingMessage): boolean {
@@ -55,10 +68,6 @@ export class Guard {
     return request.headers.origin === this.origin && this.allows(request);
   }
 
-  #entranceFor(secret: string): string {
-    return `${this.origin}/enter?secret=${secret}`;
-  }
-
   #isSecret(given: string): boolean {
     const [a, b] = [Buffer.from(given), Buffer.from(this.#secret)];
     return a.length === b.length && timingSafeEqual(a, b);
@@ -68,10 +77,6 @@ export class Guard {
 /** The path and query of a request, whatever stands there. */
 export function targetOf({ url = '' }: IncomingMessage): URL {
   return new URL(`http://host/${url.replace(/^\/+/, '')}`);
-}
-
-function randomSecret(): string {
-  return randomBytes(32).toString('base64url');
 }
 
 function cookieValue(cookies: string, name: string): string {

@@ -53,7 +53,10 @@ export async function runHost(
 
   const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;
-  if (browser) window = new AppWindow(browser, server.guard.issueTicket(), folders.data);
+  if (browser) {
+    window = new AppWindow(browser, server.guard.windowEntry, folders.data);
+    server.guard.expectWindow(window.hasCookie);
+  }
   const hadWindow = await Promise.race([window?.closed ?? false, stopped]);
   if (!hadWindow) {
     if (browser) console.log(`${browser} can't open a window here.`);

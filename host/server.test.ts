@@ -84,9 +84,21 @@ it('answers only its own page', async () => {
   }
 });
 
-it('lets a ticket in once', async () => {
-  const path = server.guard.issueTicket().replace(server.guard.origin, '');
-  expect([(await ask(path, {})).status, (await ask(path, {})).status]).toEqual([303, 403]);
+it('keeps its secret out of the address of its window, which waits there for its cookie', async () => {
+  const { address, cookie: given } = server.guard.windowEntry;
+  expect(address).not.toContain(given.value);
+  let giveCookie = () => {};
+  server.guard.expectWindow(
+    new Promise((resolve) => {
+      giveCookie = resolve;
+    }),
+  );
+  const opening = ask(new URL(address).pathname, {});
+  expect(await Promise.race([opening, ask('/', {})])).toMatchObject({ status: 403 });
+  giveCookie();
+  const { status, headers } = await opening;
+  expect([status, headers.location, headers['set-cookie']]).toEqual([303, '/', undefined]);
+  expect((await ask('/', { cookie: `${given.name}=${given.value}` })).status).toBe(200);
 });
 
 it('survives sockets that are refused and break off', async () => {

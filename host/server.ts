@@ -63,9 +63,9 @@ export class HostServer {
     response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
-    const cookie = this.guard.admit(request);
-    if (cookie) {
-      response.writeHead(303, { 'set-cookie': cookie, location: '/' }).end();
+    const admission = await this.guard.admit(request);
+    if (admission) {
+      response.writeHead(303, admission).end();
       return;
     }
     if (!this.guard.allows(request)) {

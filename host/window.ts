@@ -21,20 +21,30 @@ const FLAGS = [
 
 const ENDS_WITHIN_MS = 3000;
 
-interface BrowserEvent {
+/** Where the window begins, and the cookie that its browser needs there. */
+export interface WindowEntry {
+  readonly address: string;
+  readonly cookie: { readonly name: string; readonly value: string };
+}
+
+/** The answer to the command of that id, or an event. */
+interface BrowserMessage {
+  readonly id?: number;
   readonly method?: string;
-  readonly params: { readonly targetId?: string; readonly targetInfo?: { targetId: string; type: string } };
+  readonly params?: { readonly targetId?: string; readonly targetInfo?: { targetId: string; type: string } };
 }
 
 /** QOR's own window: a browser without its frame, with a profile of its own. */
 export class AppWindow {
   /** Tells whether there ever was a window. */
   readonly closed: Promise<boolean>;
+  readonly hasCookie: Promise<void>;
   readonly #browser: ChildProcess;
   readonly #pages = new Set<string>();
+  readonly #answers = new Map<number, () => void>();
   #lastCommand = 0;
 
-  constructor(program: string, address: string, dataFolder: string) {
+  constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string) {
     const flags = [...FLAGS, `--user-data-dir=${join(dataFolder, 'window')}`, `--app=${address}`];
     // Chromium does not start as root inside its sandbox, and warns in a bar when it is started without one.
     if (process.getuid?.() === 0) flags.push('--no-sandbox', '--test-type');
@@ -45,7 +55,9 @@ export class AppWindow {
       this.#browser.once('error', () => resolve(wasOpen));
       this.#browser.once('exit', () => resolve(wasOpen));
     });
-    this.#listen(({ method, params }) => {
+    this.#listen(({ id = 0, method, params = {} }) => {
+      this.#answers.get(id)?.();
+      this.#answers.delete(id);
       if (method === 'Target.targetCreated' && params.targetInfo?.type === 'page') {
         wasOpen = true;
         this.#pages.add(params.targetInfo.targetId);
@@ -53,6 +65,9 @@ export class AppWindow {
       const isLast = method === 'Target.targetDestroyed' && this.#pages.delete(params.targetId ?? '');
       // Some systems keep a browser without windows.
       if (isLast && this.#pages.size === 0) this.#tell('Browser.close');
+    });
+    this.hasCookie = this.#tell('Storage.setCookies', {
+      cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
     });
     this.#tell('Target.setDiscoverTargets', { discover: true });
   }
@@ -70,12 +85,17 @@ export class AppWindow {
     clearTimeout(timer);
   }
 
-  #tell(method: string, params: object = {}): void {
+  /** Resolves when the browser has answered. */
+  #tell(method: string, params: object = {}): Promise<void> {
     this.#lastCommand += 1;
-    (this.#browser.stdio[3] as Writable).write(`${JSON.stringify({ id: this.#lastCommand, method, params })}\0`);
+    const id = this.#lastCommand;
+    (this.#browser.stdio[3] as Writable).write(`${JSON.stringify({ id, method, params })}\0`);
+    return new Promise((resolve) => {
+      this.#answers.set(id, resolve);
+    });
   }
 
-  #listen(onEvent: (event: BrowserEvent) => void): void {
+  #listen(onMessage: (message: BrowserMessage) => void): void {
     const [, , , commands, events] = this.#browser.stdio;
     // A browser that ends breaks its pipes; `closed` tells of it.
     commands?.on('error', () => {});
@@ -84,7 +104,7 @@ export class AppWindow {
     (events as Readable).setEncoding('utf8').on('data', (text: string) => {
       const messages = (rest + text).split('\0');
       rest = messages.pop() ?? '';
-      for (const message of messages) onEvent(JSON.parse(message));
+      for (const message of messages) onMessage(JSON.parse(message));
     });
   }
 }
