@@ -69,7 +69,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
         styleOverrides: {
           'html, body, #root': { height: '100%' },
           // For what the browser itself draws, such as scroll bars.
-          ':root': { colorScheme: brightness },
+          ':root': { colorScheme: brightness, scrollbarColor: `${roles.outline} transparent` },
           body: { overflow: 'hidden', fontStretch: font.stretch },
           // Changes of theme: the whole window at once.
           ':active-view-transition *': { transition: 'none !important' },
