@@ -2,10 +2,9 @@ import { Logger } from '../../core/logging/logger';
 import type { Clock, Timer } from '../../platform/clock';
 import type { Media, MediaSource } from '../../platform/media';
 import { contentEquals } from '../../state/content-equals';
-import { EventStream, ValueStream } from '../../state/stream';
 import { idlePlayerState, type QorPlayerState } from './audio-service';
 import { findMediumEdges, type MediumEdges, noEdges } from './medium-edges';
-import type { Player, PlayerError } from './player';
+import { Player, type PlayerError } from './player';
 import type { Speaker } from './speaker';
 
 const log = new Logger('HtmlAudioPlayer');
@@ -38,15 +37,7 @@ interface Deck {
 }
 
 /** Plays in audio elements, fed by the host. */
-export class HtmlAudioPlayer implements Player {
-  readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
-  readonly positions = new ValueStream(0);
-  readonly durations = new ValueStream<number | null>(null);
-  readonly bufferedPositions = new ValueStream(0);
-  readonly speeds = new ValueStream(1);
-  readonly advances = new EventStream<void>();
-  readonly errors = new EventStream<PlayerError>();
-
+export class HtmlAudioPlayer extends Player {
   readonly #media: Media;
   readonly #clock: Clock;
   readonly #speaker: Speaker;
@@ -66,26 +57,23 @@ export class HtmlAudioPlayer implements Player {
   #waitsSinceMs: number | null = null;
 
   constructor(media: Media, clock: Clock, speaker: Speaker) {
+    super();
     this.#media = media;
     this.#clock = clock;
     this.#speaker = speaker;
     speaker.onFailure(() => this.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' }));
   }
 
-  get playerState(): QorPlayerState {
-    return this.playerStates.value;
-  }
-
-  get positionMs(): number {
+  override get positionMs(): number {
     return Math.round((this.#deck?.element.currentTime ?? 0) * 1000);
   }
 
-  get durationMs(): number | null {
+  override get durationMs(): number | null {
     const { duration = Number.NaN } = this.#deck?.element ?? {};
     return Number.isFinite(duration) ? Math.round(duration * 1000) : null;
   }
 
-  get bufferedPositionMs(): number {
+  override get bufferedPositionMs(): number {
     const { buffered, currentTime = 0 } = this.#deck?.element ?? {};
     for (let range = 0; buffered && range < buffered.length; range += 1) {
       const end = buffered.end(range);
@@ -197,15 +185,11 @@ export class HtmlAudioPlayer implements Player {
     this.#adjustAll();
   }
 
-  dispose(): void {
+  override dispose(): void {
     this.#clear();
     this.#dropSpare();
     this.#speaker.close();
-    for (const stream of [this.playerStates, this.positions, this.durations, this.bufferedPositions, this.speeds]) {
-      stream.close();
-    }
-    this.advances.close();
-    this.errors.close();
+    super.dispose();
   }
 
   async #load(source: MediaSource): Promise<Deck> {

@@ -1,18 +1,11 @@
 import type { AudioEngine, AudioEngineDevice, AudioEngineEvent, AudioEngines } from '../../platform/audio-engine';
 import type { MediaSource } from '../../platform/media';
-import { EventStream, ValueStream } from '../../state/stream';
-import { idlePlayerState, type QorPlayerState } from './audio-service';
-import type { Player, PlayerError } from './player';
+import { ValueStream } from '../../state/stream';
+import type { QorPlayerState } from './audio-service';
+import { Player, type PlayerError } from './player';
 
 /** Plays through libmpv in the host. When that has crashed, the next source starts it anew. */
-export class MpvPlayer implements Player {
-  readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
-  readonly positions = new ValueStream(0);
-  readonly durations = new ValueStream<number | null>(null);
-  readonly bufferedPositions = new ValueStream(0);
-  readonly speeds = new ValueStream(1);
-  readonly advances = new EventStream<void>();
-  readonly errors = new EventStream<PlayerError>();
+export class MpvPlayer extends Player {
   readonly devices = new ValueStream<readonly AudioEngineDevice[]>([]);
   /** The name of the one in use. */
   readonly device = new ValueStream('auto');
@@ -30,23 +23,8 @@ export class MpvPlayer implements Player {
   #durationMs: number | null = null;
 
   constructor(engines: AudioEngines) {
+    super();
     this.#engines = engines;
-  }
-
-  get playerState(): QorPlayerState {
-    return this.playerStates.value;
-  }
-
-  get positionMs(): number {
-    return this.positions.value;
-  }
-
-  get bufferedPositionMs(): number {
-    return this.bufferedPositions.value;
-  }
-
-  get durationMs(): number | null {
-    return this.durations.value;
   }
 
   get length(): number {
@@ -129,18 +107,12 @@ export class MpvPlayer implements Player {
     await (await this.start()).setDevice(name);
   }
 
-  dispose(): void {
+  override dispose(): void {
     this.#phase = 'idle';
     this.#engine?.then((engine) => engine[Symbol.dispose]()).catch(() => {});
-    this.playerStates.close();
-    this.positions.close();
-    this.durations.close();
-    this.bufferedPositions.close();
-    this.speeds.close();
-    this.advances.close();
-    this.errors.close();
     this.devices.close();
     this.device.close();
+    super.dispose();
   }
 
   async #start(): Promise<AudioEngine> {

@@ -2,43 +2,19 @@ import { beforeEach, expect, it } from 'vitest';
 import { Track } from '../../data/models/track';
 import { ManualClock } from '../../platform/manual-clock';
 import type { MediaSource } from '../../platform/media';
-import { EventStream, ValueStream } from '../../state/stream';
-import { idlePlayerState, type QorPlayerState } from './audio-service';
+import { idlePlayerState } from './audio-service';
 import { SilentAudioSession } from './audio-session';
 import { NativePlayerAudioService } from './native-player-audio-service';
 import type { PlaybackEndReason } from './playback-end-reason';
-import type { Player, PlayerError } from './player';
+import { Player } from './player';
 
 /** Does what a test tells it. */
-class ScriptedPlayer implements Player {
-  readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
-  readonly positions = new ValueStream(0);
-  readonly durations = new ValueStream<number | null>(null);
-  readonly bufferedPositions = new ValueStream(0);
-  readonly speeds = new ValueStream(1);
-  readonly advances = new EventStream<void>();
-  readonly errors = new EventStream<PlayerError>();
+class ScriptedPlayer extends Player {
   readonly playlist: string[] = [];
   volume = 1;
   /** How far a seek gets; further when absent. */
   seekLimitMs = Number.POSITIVE_INFINITY;
   opens: Promise<void> = Promise.resolve();
-
-  get playerState() {
-    return this.playerStates.value;
-  }
-
-  get positionMs() {
-    return this.positions.value;
-  }
-
-  get durationMs() {
-    return this.durations.value;
-  }
-
-  get bufferedPositionMs() {
-    return this.bufferedPositions.value;
-  }
 
   get length() {
     return this.playlist.length;
@@ -83,8 +59,6 @@ class ScriptedPlayer implements Player {
   async setVolume(volume: number): Promise<void> {
     this.volume = volume;
   }
-
-  dispose(): void {}
 
   complete(positionMs: number, durationMs: number | null): void {
     this.positions.emit(positionMs);

@@ -1,6 +1,6 @@
 import type { MediaSource } from '../../platform/media';
-import type { Stream } from '../../state/stream';
-import type { QorPlayerState } from './audio-service';
+import { EventStream, ValueStream } from '../../state/stream';
+import { idlePlayerState, type QorPlayerState } from './audio-service';
 
 export type PlayerError =
   /** The words are the player's own. Several lines tell of the same failure. */
@@ -12,36 +12,57 @@ export type PlayerError =
  * What a back end plays with: a playlist of one source, or two when the next one is to follow without a gap.
  * A load that fails rejects with a `PlayerError` and tells nobody else. Commands take effect in their order.
  */
-export interface Player {
-  readonly playerState: QorPlayerState;
-  readonly positionMs: number;
-  readonly bufferedPositionMs: number;
-  /** Null when it is unknown, as that of a live stream is. */
-  readonly durationMs: number | null;
-  readonly length: number;
-
-  readonly playerStates: Stream<QorPlayerState>;
-  readonly positions: Stream<number>;
-  readonly durations: Stream<number | null>;
-  readonly bufferedPositions: Stream<number>;
-  readonly speeds: Stream<number>;
+export abstract class Player {
+  readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
+  readonly positions = new ValueStream(0);
+  readonly durations = new ValueStream<number | null>(null);
+  readonly bufferedPositions = new ValueStream(0);
+  readonly speeds = new ValueStream(1);
   /** The second source has begun by itself and is now the only one. */
-  readonly advances: Stream<void>;
-  readonly errors: Stream<PlayerError>;
+  readonly advances = new EventStream<void>();
+  readonly errors = new EventStream<PlayerError>();
+
+  get playerState(): QorPlayerState {
+    return this.playerStates.value;
+  }
+
+  get positionMs(): number {
+    return this.positions.value;
+  }
+
+  get bufferedPositionMs(): number {
+    return this.bufferedPositions.value;
+  }
+
+  /** Null when it is unknown, as that of a live stream is. */
+  get durationMs(): number | null {
+    return this.durations.value;
+  }
+
+  abstract get length(): number;
 
   /** Makes it the only source, waits there, and answers its duration. */
-  open(source: MediaSource): Promise<number | null>;
+  abstract open(source: MediaSource): Promise<number | null>;
   /** Replaces what was appended before. */
-  append(source: MediaSource): Promise<void>;
+  abstract append(source: MediaSource): Promise<void>;
   /** Leaves the first source alone. */
-  removeNext(): Promise<void>;
+  abstract removeNext(): Promise<void>;
   /** Resolves when it sounds. */
-  play(): Promise<void>;
-  pause(): Promise<void>;
-  stop(): Promise<void>;
-  seekTo(positionMs: number): Promise<void>;
-  setSpeed(speed: number): Promise<void>;
+  abstract play(): Promise<void>;
+  abstract pause(): Promise<void>;
+  abstract stop(): Promise<void>;
+  abstract seekTo(positionMs: number): Promise<void>;
+  abstract setSpeed(speed: number): Promise<void>;
   /** From 0 to 1. */
-  setVolume(volume: number): Promise<void>;
-  dispose(): void;
+  abstract setVolume(volume: number): Promise<void>;
+
+  dispose(): void {
+    this.playerStates.close();
+    this.positions.close();
+    this.durations.close();
+    this.bufferedPositions.close();
+    this.speeds.close();
+    this.advances.close();
+    this.errors.close();
+  }
 }

@@ -1,8 +1,7 @@
 import type { Clock, Timer } from '../../platform/clock';
 import type { MediaSource } from '../../platform/media';
-import { EventStream, ValueStream } from '../../state/stream';
-import { idlePlayerState, type QorPlayerState } from './audio-service';
-import type { Player, PlayerError } from './player';
+import { idlePlayerState } from './audio-service';
+import { Player, type PlayerError } from './player';
 
 const TICK_MS = 500;
 const LOAD_MS = 50;
@@ -18,15 +17,7 @@ export interface SimulatedMedium {
 }
 
 /** Plays silently, in the time of a test's clock, what `media` says of each address. */
-export class SimulatedPlayer implements Player {
-  readonly playerStates = new ValueStream<QorPlayerState>(idlePlayerState);
-  readonly positions = new ValueStream(0);
-  readonly durations = new ValueStream<number | null>(null);
-  readonly bufferedPositions = new ValueStream(0);
-  readonly speeds = new ValueStream(1);
-  readonly advances = new EventStream<void>();
-  readonly errors = new EventStream<PlayerError>();
-
+export class SimulatedPlayer extends Player {
   /** Every address that began to play, in order. */
   readonly played: string[] = [];
   /** Those among them that followed the one before without a gap. */
@@ -39,24 +30,9 @@ export class SimulatedPlayer implements Player {
   #loads = 0;
 
   constructor(clock: Clock, media: (address: string) => SimulatedMedium) {
+    super();
     this.#clock = clock;
     this.#media = media;
-  }
-
-  get playerState(): QorPlayerState {
-    return this.playerStates.value;
-  }
-
-  get positionMs(): number {
-    return this.positions.value;
-  }
-
-  get durationMs(): number | null {
-    return this.durations.value;
-  }
-
-  get bufferedPositionMs(): number {
-    return this.bufferedPositions.value;
   }
 
   get length(): number {
@@ -117,8 +93,9 @@ export class SimulatedPlayer implements Player {
 
   async setVolume(): Promise<void> {}
 
-  dispose(): void {
+  override dispose(): void {
     this.#halt();
+    super.dispose();
   }
 
   /** Whatever plays breaks off. */
