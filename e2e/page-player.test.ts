@@ -12,6 +12,7 @@ let open: OpenAudioPage;
 let tonePath: string;
 let streamPath: string;
 let base: string;
+let refusals = 3;
 const server = createServer((request, response) => answers[request.url ?? '']?.(request, response));
 
 /** How a service can fail, each at an address of its own. */
@@ -30,6 +31,23 @@ const answers: Record<string, RequestListener> = {
     const bytes = await readFile(streamPath);
     response.writeHead(200, { 'content-type': 'audio/mp4', 'content-length': bytes.length });
     response.write(bytes.subarray(0, 60_000), () => setTimeout(() => response.destroy(), 500));
+  },
+  /** Half of the tone, then nothing for a moment, then the rest. */
+  '/interrupted': async (request, response) => {
+    const bytes = await readFile(await tone('left', 'm4a', 4));
+    const from = Number(/\d+/.exec(request.headers.range ?? '')?.[0] ?? 0);
+    if (from > 0 && refusals > 0) {
+      refusals -= 1;
+      request.socket.destroy();
+      return;
+    }
+    response.writeHead(206, {
+      'content-type': 'audio/mp4',
+      'content-length': bytes.length - from,
+      'content-range': `bytes ${from}-${bytes.length - 1}/${bytes.length}`,
+    });
+    if (from > 0) response.end(bytes.subarray(from));
+    else response.write(bytes.subarray(0, bytes.length / 2), () => setTimeout(() => response.destroy(), 100));
   },
   /** A live room whose broadcaster leaves. */
   '/live.flv': async (_request, response) => {
@@ -128,6 +146,18 @@ it('notices a stream that ends before its time', async () => {
     return { half: await endOf('/half'), cut: await endOf('/cut') };
   }, base);
   expect(ends).toEqual({ half: ['TransportFailed, reset'], cut: ['TransportFailed, reset'] });
+});
+
+it('plays on when the connection is lost for a moment', async () => {
+  const ends = await open.page.evaluate(async (url) => {
+    const { endReasons, service, until } = window.audio;
+    endReasons.length = 0;
+    await service.playUrl(url, {});
+    await until(() => endReasons.length > 0);
+    await service.stop();
+    return endReasons;
+  }, `${base}/interrupted`);
+  expect([ends, refusals]).toEqual([[{ type: 'EndedNaturally' }], 0]);
 });
 
 it('comes to its end when the next medium does not arrive', async () => {

@@ -39,6 +39,7 @@ interface Entry {
   /** Entries for the addresses that this playlist names. */
   readonly children: Map<string, string>;
   failure: MediaFailure | null;
+  hasAnswered: boolean;
 }
 
 /** Serves media under unguessable names: nothing in a request names an address or a path. */
@@ -55,7 +56,7 @@ export class MediaRelay {
   register(source: MediaSource): string {
     const key = randomBytes(18).toString('base64url');
     const checked = 'path' in source ? { path: this.#access.check(source.path) } : source;
-    this.#entries.set(key, { source: checked, children: new Map(), failure: null });
+    this.#entries.set(key, { source: checked, children: new Map(), failure: null, hasAnswered: false });
     return key;
   }
 
@@ -81,7 +82,8 @@ export class MediaRelay {
     } catch (error) {
       if (isClosedByPlayer(error)) return;
       entry.failure = failureOf(error);
-      if (response.headersSent) response.destroy();
+      // A player that has lost its connection tries again while it plays what it has; a status ends that at once.
+      if (response.headersSent || entry.hasAnswered) response.destroy();
       else response.writeHead(entry.failure.status ?? 502).end();
     }
   }
@@ -106,6 +108,7 @@ export class MediaRelay {
     });
     const status = answer.message.statusCode ?? 502;
     entry.failure = status >= 400 ? { message: `response code: ${status}`, status } : null;
+    entry.hasAnswered ||= status < 400;
     // From now on silence may mean a paused player.
     answer.message.socket.setTimeout(0);
 
