@@ -11,6 +11,8 @@ export default defineConfig({
     // It comes from this machine, not over a line.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
+      // The log's stack traces are read by people.
+      output: { minify: { mangle: { keepNames: true } } },
       // It doesn't say itself that what nobody uses of it can be left out.
       treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },
     },
