@@ -83,8 +83,8 @@ export class Collection<T extends StoredRecord> {
 
   /** Stores the record under its id. A new one gets the next free id, set on the object too. */
   async put(record: T): Promise<number> {
-    const [id] = await this.putMany([record]);
-    return id ?? record.id;
+    await this.putMany([record]);
+    return record.id;
   }
 
   /** All or none; answers their ids in order. */

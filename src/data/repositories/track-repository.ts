@@ -1,5 +1,6 @@
 import { Logger } from '../../core/logging/logger';
 import { provider } from '../../state/provider';
+import { changeRecord } from '../database/change-record';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
@@ -141,12 +142,8 @@ export class TrackRepository {
 
   /** Leaves `updatedAt` alone: nothing that a person sees has changed. */
   async updateBilibiliAid(id: number, bilibiliAid: number): Promise<void> {
-    await this.#db.writeTxn(async (tx) => {
-      const tracks = tx.collection(trackSchema);
-      const track = await tracks.get(id);
-      if (!track) return;
+    await changeRecord(this.#db, trackSchema, { where: 'id = ?', parameters: [id] }, (track) => {
       track.bilibiliAid = bilibiliAid;
-      await tracks.put(track);
     });
   }
 
