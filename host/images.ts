@@ -1,5 +1,5 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
-import type { ServerResponse } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RpcTarget } from 'capnweb';
 import type { ImageRequest, Images } from '../src/platform/images';
 import type { ImageFiles } from './image-files';
@@ -9,7 +9,7 @@ import { Turns } from './turns';
 const FETCHES_AT_ONCE = 10;
 const CONNECT_TIMEOUT_MS = 10_000;
 const RECEIVE_TIMEOUT_MS = 15_000;
-const WHOLE_TIMEOUT_MS = 60_000;
+const BODY_TIMEOUT_MS = 60_000;
 const MAXIMUM_REDIRECTS = 5;
 const MAXIMUM_BYTES = 20_000_000;
 const FRESH_FOR_MS = 7 * 24 * 3_600_000;
@@ -126,12 +126,20 @@ export class ImageRelay {
       connectTimeoutMs: CONNECT_TIMEOUT_MS,
       receiveTimeoutMs: RECEIVE_TIMEOUT_MS,
       maximumRedirects: MAXIMUM_REDIRECTS,
-      signal: AbortSignal.any([signal, AbortSignal.timeout(WHOLE_TIMEOUT_MS)]),
+      signal,
     });
     if (message.statusCode !== 200) {
       message.resume();
       return null;
     }
+    return readBody(message);
+  }
+}
+
+/** Null for more than a picture can be. */
+async function readBody(message: IncomingMessage): Promise<Buffer | null> {
+  const late = setTimeout(() => message.destroy(new Error('The picture takes too long')), BODY_TIMEOUT_MS);
+  try {
     const chunks: Buffer[] = [];
     let size = 0;
     for await (const chunk of message as AsyncIterable<Buffer>) {
@@ -140,6 +148,8 @@ export class ImageRelay {
       chunks.push(chunk);
     }
     return Buffer.concat(chunks);
+  } finally {
+    clearTimeout(late);
   }
 }
 
