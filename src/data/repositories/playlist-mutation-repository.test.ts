@@ -200,6 +200,17 @@ it('says that there is no such playlist where tracks would join it', async () =>
   expect(new PlaylistNotFoundException(9).userMessage).toBe('Playlist (id: 9) not found');
 });
 
+it('leaves no trace of an addition that fails, not even on the given tracks', async () => {
+  const { mutations, playlists, tracks } = await openLibrary();
+  const [storable, unstorable] = [newTrack('good'), newTrack('bad')];
+  Reflect.set(unstorable, 'title', undefined);
+
+  await expect(mutations.addTracks(1, [storable, unstorable])).rejects.toThrow('never set');
+  expect(storable.belongsToPlaylist(1)).toBe(false);
+  expect(await tracks.count()).toBe(0);
+  expect(await playlists.getById(1)).toMatchObject({ trackIds: [] });
+});
+
 it('follows a complete remote list and only adds from a partial one', async () => {
   const { db, clock, mutations, playlists, tracks } = await openLibrary();
   await mutations.addTracks(

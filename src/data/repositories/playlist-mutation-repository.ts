@@ -6,6 +6,7 @@ import { playlistSchema } from '../database/schemas/playlist-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
 import type { Playlist } from '../models/playlist';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
+import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
 import { TrackKey } from '../models/track-key';
 import { PlaylistNotFoundException } from './playlist-exceptions';
@@ -47,7 +48,13 @@ export class PlaylistMutationRepository {
   }
 
   async addTracks(playlistId: number, tracks: readonly Track[]): Promise<PlaylistMutationResult> {
-    return this.#inTransaction((repository) => repository.addTracksInTxn(playlistId, tracks));
+    try {
+      return await this.#inTransaction((repository) => repository.addTracksInTxn(playlistId, tracks));
+    } catch (error) {
+      // New tracks already had their entry, and would be shown as members.
+      for (const track of tracks) if (track.id === unsavedId) track.removeFromPlaylist(playlistId);
+      throw error;
+    }
   }
 
   /** For a repository over a running transaction, as a part of it. */
