@@ -64,7 +64,10 @@ export class ImageRelay {
       if (picture.waiting === 0) giveUp(picture);
     });
     try {
-      const bytes = (await this.#kept(picture)) ?? (await this.#fetch(picture));
+      const kept = await this.#kept(picture);
+      // Scrolled past meanwhile.
+      if (response.closed) return;
+      const bytes = kept ?? (await this.#fetch(picture));
       const type = bytes && imageTypeOf(bytes);
       if (type) response.writeHead(200, { 'content-type': type, 'cache-control': BROWSER_KEEPS }).end(bytes);
       else response.writeHead(404, { 'cache-control': BROWSER_KEEPS_MISSING }).end();
