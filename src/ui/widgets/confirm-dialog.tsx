@@ -21,7 +21,7 @@ function ConfirmDestructiveDialog({ title, content, confirmLabel, ...dialog }: O
     <ModalDialog {...dialog} role="alertdialog" maxWidth="xs">
       <DialogTitle>{title}</DialogTitle>
       <DialogContent>
-        <DialogContentText sx={{ whiteSpace: 'pre-line' }}>{content}</DialogContentText>
+        <DialogContentText sx={{ whiteSpace: 'pre-line', overflowWrap: 'anywhere' }}>{content}</DialogContentText>
       </DialogContent>
       <DialogActions>
         <Button onClick={() => dialog.close(false)}>{t.general.cancel}</Button>
