@@ -1,26 +1,35 @@
 import { createHash } from 'node:crypto';
 import { rm } from 'node:fs/promises';
-import { connect, createServer, type Server } from 'node:net';
+import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 
 /** In bytes. Longer ones are cut by the system, and two folders would share one. */
 const LONGEST_SOCKET_PATH = 100;
 
+export interface Instance {
+  /** Leaves the data folder to the next one. */
+  close(): void;
+}
+
 /**
  * One host for each data folder. The first start listens on a local socket. A later one finds it there and gets
  * what `greet` answers; while that is null, because the first one is ending, it waits for the end and takes over.
  */
-export async function claimInstance(dataFolder: string, greet: () => string | null): Promise<Server | string> {
+export async function claimInstance(dataFolder: string, greet: () => string | null): Promise<Instance | string> {
   const path = socketPath(dataFolder);
+  const waiting: Socket[] = [];
   const server = createServer((socket) => {
     socket.on('error', () => {});
     const greeting = greet();
-    // Closed by the system when this process has ended.
-    if (greeting === null) socket.unref();
+    if (greeting === null) waiting.push(socket);
     else socket.end(greeting);
   });
-  if (await listen(server, path)) return server;
+  const close = () => {
+    server.close();
+    for (const socket of waiting) socket.destroy();
+  };
+  if (await listen(server, path)) return { close };
   const greeting = await ask(path);
   if (greeting) return greeting;
   // Left behind by a host that was killed.

@@ -7,6 +7,8 @@ try {
     console.log(HELP);
   } else {
     await runHost(options, { builtFolder: new URL('..', import.meta.url) });
+    // Pictures that are fetched anew, perhaps over a dead line, keep nobody waiting.
+    process.exit();
   }
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);

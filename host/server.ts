@@ -53,8 +53,13 @@ export class HostServer {
     });
   }
 
+  /** Returns when all that the pages held has ended. */
   async close(): Promise<void> {
-    for (const socket of this.#sockets.clients) socket.terminate();
+    const closings = [...this.#sockets.clients].map((page) => {
+      page.terminate();
+      return new Promise((resolve) => page.once('close', resolve));
+    });
+    await Promise.all(closings);
     this.#http.closeAllConnections();
     await new Promise((resolve) => this.#http.close(resolve));
   }

@@ -10,4 +10,3 @@ watcher.on('event', ({ code }) => {
   if (code === 'END') console.log('The page is built.');
 });
 await import('../dist/host/main.js');
-await watcher.close();
