@@ -11,8 +11,8 @@ export default defineConfig({
     // It comes from this machine, not over a line.
     chunkSizeWarningLimit: 700,
     rolldownOptions: {
-      // The log's stack traces are read by people.
-      output: { minify: { mangle: { keepNames: true } } },
+      // People read the log's stack traces. The names of functions too would cost a start 14 kB more.
+      output: { minify: { mangle: { keepNames: { class: true, function: false } } } },
       // It doesn't say itself that what nobody uses of it can be left out.
       treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },
     },
