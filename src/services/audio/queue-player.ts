@@ -198,7 +198,7 @@ export class QueuePlayer {
   async #skip(): Promise<void> {
     const { requestId, playing } = this.#player;
     await this.#options.clock.delay(SKIP_DELAY_MS);
-    if (requestId === this.#player.requestId)
-      await this.next({ isUnattended: true, skipsBefore: playing.skipsBefore + 1 });
+    if (requestId !== this.#player.requestId) return;
+    await this.next({ isUnattended: true, skipsBefore: playing.skipsBefore + 1 });
   }
 }
