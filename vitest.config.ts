@@ -1,5 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
+const IN_BROWSER = { testTimeout: 120_000, hookTimeout: 120_000 };
+
 export default defineConfig({
   test: {
     silent: 'passed-only',
@@ -7,8 +9,8 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          setupFiles: ['src/i18n/load-english.ts'],
-          include: ['{src,host,stand-in}/**/*.test.{ts,tsx}'],
+          setupFiles: ['testing/load-english.ts'],
+          include: ['{src,host,stand-in,testing}/**/*.test.{ts,tsx}'],
           testTimeout: 20_000,
           // Node.js can't load it as it is published.
           server: { deps: { inline: ['@material/material-color-utilities'] } },
@@ -17,10 +19,21 @@ export default defineConfig({
       {
         test: {
           name: 'journeys',
-          include: ['e2e/**/*.test.ts'],
-          testTimeout: 120_000,
-          hookTimeout: 120_000,
-          fileParallelism: false,
+          include: ['e2e/*.test.ts'],
+          ...IN_BROWSER,
+          // Each has a browser, a host and a stand-in of its own.
+          maxWorkers: '50%',
+          sequence: { groupOrder: 1 },
+        },
+      },
+      {
+        test: {
+          name: 'sound',
+          include: ['e2e/sound/*.test.ts'],
+          ...IN_BROWSER,
+          // They listen to the sound's timing, so nothing runs beside them.
+          maxWorkers: 1,
+          sequence: { groupOrder: 2 },
         },
       },
     ],

@@ -2,9 +2,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
-import { HostDatabases } from '../host/database';
-import { FolderAccess } from '../host/folder-access';
-import { openTestPlatform } from '../host/test-platform';
+import { HostDatabases } from '../host/storage/database';
+import { FolderAccess } from '../host/storage/folder-access';
 import type { OpenDatabase } from '../src/data/database/database';
 import { runDatabaseMigration } from '../src/data/database/migration';
 import { openQorDatabase } from '../src/data/database/open-database';
@@ -20,6 +19,7 @@ import { PlaylistMutationRepository } from '../src/data/repositories/playlist-mu
 import { PlaylistRepository } from '../src/data/repositories/playlist-repository';
 import { TrackRepository } from '../src/data/repositories/track-repository';
 import type { SqlDatabase } from '../src/platform/database';
+import { openTestPlatform } from '../testing/test-platform';
 import { median, type Print } from './timing';
 
 const PLAYLISTS = 200;

@@ -4,8 +4,8 @@ import { trackSchema } from '../src/data/database/schemas/track-schema';
 import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
 import { Track } from '../src/data/models/track';
 import { QueueRepository } from '../src/data/repositories/queue-repository';
-import { audioFile } from '../stand-in/audio';
-import { songs } from '../stand-in/songs';
+import { audioFile } from '../stand-in/music/audio';
+import { songs } from '../stand-in/music/songs';
 import { type Library, measureInQor } from './prepared-library';
 import { median, type Print } from './timing';
 

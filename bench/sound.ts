@@ -6,7 +6,7 @@ import { trackSchema } from '../src/data/database/schemas/track-schema';
 import { Playlist } from '../src/data/models/playlist';
 import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
 import { Track } from '../src/data/models/track';
-import { audioFile } from '../stand-in/audio';
+import { audioFile } from '../stand-in/music/audio';
 import { type Library, measureInQor, playableSongs, queueSongs } from './prepared-library';
 import { median, type Print } from './timing';
 

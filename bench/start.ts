@@ -1,7 +1,7 @@
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright-core';
-import { launchBrowser } from '../e2e/launch-browser';
-import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/run-qor';
+import { launchBrowser } from '../e2e/tools/launch-browser';
+import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/tools/run-qor';
 import { fillLargeLibrary } from './library';
 import { prepareLibrary } from './prepared-library';
 import { median, type Print } from './timing';

@@ -2,8 +2,8 @@ import axe, { type AxeResults } from 'axe-core';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
-import { fillLibrary } from '../stand-in/demo-library';
-import { it } from './journey';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { it } from './tools/journey';
 import { tour, untilStill } from './tour';
 
 const PHONE = { width: 360, height: 800 };

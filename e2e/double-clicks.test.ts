@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 it('takes the double click of hasty people for one', async ({ qor }) => {
   const page = await qor.open();

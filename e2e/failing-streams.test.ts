@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 it('gets past a song whose stream is gone', async ({ qor }) => {
   qor.standIn.control.fail = { '/videoplayback': 404 };

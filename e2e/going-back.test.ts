@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 it('goes back one step at a time, past menus that are closed already', async ({ qor }) => {
   const page = await qor.open();

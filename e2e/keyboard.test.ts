@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
   const page = await qor.open();

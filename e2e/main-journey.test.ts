@@ -1,6 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 /** For a busy machine. */
 const WITHIN = { timeout: 15_000 };

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 declare global {
   interface Window {

@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { it } from './journey';
+import { it } from './tools/journey';
 
 it('keeps what was found in playlists, which are sorted, tidied, played, renamed and deleted', async ({ qor }) => {
   const page = await qor.open();
@@ -36,8 +36,13 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await button('New Playlist').click();
   await create('Morning');
   await button('Sort Playlists').click();
-  await button('Morning').focus();
-  for (const key of ['Space', 'ArrowLeft', 'Space']) await page.keyboard.press(key, { delay: 100 });
+  // The cards that can be dragged take the others' places once their code is loaded.
+  await button('Finish Sorting').waitFor();
+  await button('Morning').press('Space');
+  await page.getByRole('status').getByText('Moved to place 2').waitFor();
+  await page.keyboard.press('ArrowLeft');
+  await page.getByRole('status').getByText('Moved to place 1').waitFor();
+  await page.keyboard.press('Space');
   await button('Finish Sorting').click();
   await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks', 'Evening\n5 tracks']);
 

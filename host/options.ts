@@ -1,6 +1,6 @@
 import { resolve } from 'node:path';
 import { parseArgs } from 'node:util';
-import { defaultDataFolder } from './folders';
+import { defaultDataFolder } from './storage/folders';
 
 export const HELP = `QOR, a music player for Bilibili, YouTube and NetEase Cloud Music
 

@@ -1,16 +1,16 @@
 import { fileURLToPath } from 'node:url';
 import { version } from '../package.json';
 import { checkAudioEngine } from './audio-engine/host-audio-engines';
-import { findBrowser } from './find-browser';
-import { createFolders } from './folders';
 import { claimInstance } from './instance';
 import { Machine } from './machine';
+import type { RewriteUrl } from './network/outgoing';
 import type { StartOptions } from './options';
-import type { RewriteUrl } from './outgoing';
-import { fileKeyStore, loadKeys, openKeyring } from './secret-key';
-import { HostServer } from './server';
-import type { LookUpHost } from './system';
-import { AppWindow } from './window';
+import { HostServer } from './server/server';
+import { createFolders } from './storage/folders';
+import { fileKeyStore, loadKeys, openKeyring } from './storage/secret-key';
+import type { LookUpHost } from './system/system';
+import { findBrowser } from './window/find-browser';
+import { AppWindow } from './window/window';
 
 export interface Surroundings {
   /** Where the build put the page and the programs of the host. */
@@ -41,7 +41,7 @@ export async function runHost(
 
   const machine = new Machine({
     folders,
-    systemName: options.usesMpv ? process.platform : 'android',
+    systemName: process.platform,
     audioEngine: options.usesMpv ? { processFile: audioProcessFile } : null,
     version,
     jobThreadFile: built('host/job-thread.js'),

@@ -5,6 +5,6 @@ import { ensureSystemPackages } from './system-packages.mjs';
 ensurePackages();
 await ensureSystemPackages('chromium', 'ffmpeg', 'libmpv2');
 ensureBuild();
-buildTool('e2e/host.ts', 'e2e');
+buildTool('e2e/tools/host.ts', 'e2e');
 buildTool('bench/main.ts', 'bench');
 run(process.execPath, ['--expose-gc', 'dist/bench/main.js', ...process.argv.slice(2)]);

@@ -5,5 +5,5 @@ import { ensureSystemPackages } from './system-packages.mjs';
 ensurePackages();
 await ensureSystemPackages('ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
-buildTool('stand-in/main.ts', 'demo');
+buildTool('stand-in/demo/main.ts', 'demo');
 await import('../dist/demo/main.js');

@@ -5,6 +5,6 @@ import { ensureSystemPackages } from './system-packages.mjs';
 ensurePackages();
 await ensureSystemPackages('chromium', 'ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
-buildTool('e2e/host.ts', 'e2e');
-buildTool('e2e/screenshots.ts', 'screenshots');
+buildTool('e2e/tools/host.ts', 'e2e');
+buildTool('e2e/tools/screenshots.ts', 'screenshots');
 await import('../dist/screenshots/screenshots.js');

@@ -5,7 +5,7 @@ import { projectFolder, run } from './setup.mjs';
 /** By Debian package: whether the system has what QOR's tests and demonstration use of it. */
 const CHECKS = {
   // Any browser that QOR itself would open its window with.
-  chromium: async () => (await importHost('find-browser.ts')).findBrowser() !== null,
+  chromium: async () => (await importHost('window/find-browser.ts')).findBrowser() !== null,
   ffmpeg: () => isInstalled('ffmpeg'),
   libmpv2: async () => (await importHost('audio-engine/libmpv.ts')).isLibmpvInstalled(),
   // Without it Chinese shows as boxes, but everything works: nobody is asked to install it.

@@ -13,7 +13,7 @@ runPackage('@biomejs/biome', ['check', '--error-on-warnings']);
 console.log('Types');
 runPackage('typescript', []);
 ensureBuild();
-buildTool('e2e/host.ts', 'e2e');
+buildTool('e2e/tools/host.ts', 'e2e');
 runPackage('vitest', ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${REPORT}`]);
 
 const { numPassedTests, numFailedTests, numPendingTests } = JSON.parse(

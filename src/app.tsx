@@ -12,7 +12,7 @@ import { AppShell } from './ui/app-shell';
 import { NavigationScope } from './ui/navigation/navigation';
 import { StartFailure, StartProgress } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
-import { DialogHost } from './ui/widgets/dialog-host';
+import { DialogHost } from './ui/widgets/dialogs/dialog-host';
 
 /** Waits for the library, then shows the application. */
 export function App() {

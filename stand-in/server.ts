@@ -2,15 +2,15 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import { bilibiliRoutes } from './bilibili';
+import { bilibiliRoutes } from './bilibili/bilibili';
 import { defaultControl, type StandInControl } from './control';
 import { type Internet, internetAt } from './internet';
-import { lyricsRoutes } from './lyrics';
-import { neteaseRoutes } from './netease';
-import { pictureRoutes } from './pictures';
-import { playlistLinkRoutes } from './playlist-links';
+import { pictureRoutes } from './music/pictures';
+import { neteaseRoutes } from './netease/netease';
+import { lyricsRoutes } from './other-services/lyrics';
+import { playlistLinkRoutes } from './other-services/playlist-links';
 import type { Route, StandInRequest, StandInResponse } from './route';
-import { youtubeRoutes } from './youtube';
+import { youtubeRoutes } from './youtube/youtube';
 
 const routes: readonly Route[] = [
   ...bilibiliRoutes,

@@ -1,6 +1,6 @@
 import type { EngineReport, EngineRequest } from './engine-messages';
 import { Libmpv } from './libmpv';
-import { MpvPlayer, startOptions } from './mpv-player';
+import { MpvDriver, startOptions } from './mpv-driver';
 
 /** Plays in a process of its own, so that a crash of libmpv ends nothing else. */
 function report(message: EngineReport): void {
@@ -12,11 +12,11 @@ process.once('disconnect', () => process.kill(process.pid));
 try {
   const mpvOptions = JSON.parse(process.argv[2] ?? '{}') as Record<string, string>;
   const mpv = new Libmpv({ ...startOptions, ...mpvOptions });
-  const player = new MpvPlayer(mpv, (event) => report({ type: 'event', event }));
+  const driver = new MpvDriver(mpv, (event) => report({ type: 'event', event }));
   process.on('message', async ({ id, command, parameters }: EngineRequest) => {
     try {
-      const run = player[command] as (...parameters: unknown[]) => unknown;
-      await run.apply(player, [...parameters]);
+      const run = driver[command] as (...parameters: unknown[]) => unknown;
+      await run.apply(driver, [...parameters]);
       report({ type: 'answer', id });
     } catch (error) {
       const { name, message, lines } = error as Error & { lines?: readonly string[] };

@@ -3,9 +3,9 @@ import { fileURLToPath } from 'node:url';
 import { RpcTarget } from 'capnweb';
 import type { AudioEngine, AudioEngineEvent, AudioEngines } from '../../src/platform/audio-engine';
 import type { MediaSource } from '../../src/platform/media';
-import type { FolderAccess } from '../folder-access';
-import type { RewriteUrl } from '../outgoing';
-import { PageListener } from '../page-listener';
+import type { RewriteUrl } from '../network/outgoing';
+import { PageListener } from '../server/page-listener';
+import type { FolderAccess } from '../storage/folder-access';
 import type { EngineCommand, EngineReport, EngineRequest } from './engine-messages';
 
 const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, string>> = {

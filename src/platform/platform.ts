@@ -12,7 +12,7 @@ import type { Workers } from './workers';
 
 /** What the host lends to the page. Arguments and results are copied, callbacks and returned objects are not. */
 export interface HostPlatform {
-  /** "linux", "darwin", "win32", or "android" when the page's own player gives the sound. */
+  /** "linux", "darwin" or "win32". */
   readonly systemName: string;
   /** Null when the page's own player gives the sound. */
   readonly audioEngines: AudioEngines | null;

@@ -8,10 +8,10 @@ import { type Destination, destinationOf } from './navigation/destinations';
 import { useNavigation, usePageStack } from './navigation/navigation';
 import { routeFor } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
-import { useDialogs } from './widgets/dialog-host';
-import { NetworkStatusBanner } from './widgets/network-status-banner';
+import { useDialogs } from './widgets/dialogs/dialog-host';
+import { NetworkStatusBanner } from './widgets/feedback/network-status-banner';
+import { ToastHost } from './widgets/feedback/toast-host';
 import { MiniPlayer } from './widgets/player/mini-player';
-import { ToastHost } from './widgets/toast-host';
 
 /** The frame, the pages in it and those that lie over it. */
 export function AppShell() {

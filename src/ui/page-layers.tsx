@@ -7,9 +7,9 @@ import { PageScope } from './navigation/navigation';
 import type { PageCode } from './navigation/page-code';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
-import { ErrorBoundary } from './widgets/error-boundary';
-import { ErrorDisplay } from './widgets/error-display';
-import { LoadingPlaceholder } from './widgets/loading-placeholder';
+import { ErrorBoundary } from './widgets/feedback/error-boundary';
+import { ErrorDisplay } from './widgets/feedback/error-display';
+import { LoadingPlaceholder } from './widgets/feedback/loading-placeholder';
 
 /** The pages of the frame on top of each other. Those below keep their state and their place. */
 export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; isCovered: boolean }) {

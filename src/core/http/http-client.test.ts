@@ -1,7 +1,7 @@
 import { createServer, type IncomingHttpHeaders } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { HttpClient } from './http-client';
 
 interface Echo {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { AppLogger } from './app-logger';
 import type { LogEntry } from './log-entry';
 import { LogFileSink } from './log-file-sink';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import type { Platform } from '../../platform/platform';
 import { LyricsMatch } from '../models/lyrics-match';
 import { Playlist } from '../models/playlist';

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { openTestPlatform } from '../../../host/test-platform';
+import { openTestPlatform } from '../../../testing/test-platform';
 import type { Files } from '../../platform/files';
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';

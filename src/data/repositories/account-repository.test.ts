@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { openQorDatabase } from '../database/open-database';
 import { accountSchema } from '../database/schemas/account-schema';
 import { Account } from '../models/account';

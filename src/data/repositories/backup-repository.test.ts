@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { LyricsMatch } from '../models/lyrics-match';
 import { PlayHistory } from '../models/play-history';
 import { Playlist } from '../models/playlist';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { trackSchema } from '../database/schemas/track-schema';
 import { DownloadTask, downloadStatuses } from '../models/download-task';
 import { Track } from '../models/track';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { LyricsMatch } from '../models/lyrics-match';
 import { LyricsRepository } from './lyrics-repository';

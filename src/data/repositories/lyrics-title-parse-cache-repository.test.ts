@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { lyricsTitleParseCacheSchema } from '../database/schemas/lyrics-title-parse-cache-schema';
 import { LyricsTitleParseCacheRepository } from './lyrics-title-parse-cache-repository';
 

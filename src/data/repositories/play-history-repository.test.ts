@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { playHistorySchema } from '../database/schemas/play-history-schema';
 import { PlayHistory } from '../models/play-history';
 import { Track } from '../models/track';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { Playlist } from '../models/playlist';
 import { PlaylistRepository } from './playlist-repository';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { playQueueSchema } from '../database/schemas/play-queue-schema';
 import { PlayQueue } from '../models/play-queue';
 import { QueueRepository } from './queue-repository';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { RadioStation } from '../models/radio-station';
 import { RadioRepository } from './radio-repository';
 

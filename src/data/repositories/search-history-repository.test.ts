@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { searchHistorySchema } from '../database/schemas/search-history-schema';
 import { SearchHistory } from '../models/search-history';
 import { SearchHistoryRepository } from './search-history-repository';

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { settingsSchema } from '../database/schemas/settings-schema';
 import { Settings, SourceSettingsEntry } from '../models/settings';
 import { SettingsRepository } from './settings-repository';

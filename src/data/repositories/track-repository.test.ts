@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackSchema } from '../database/schemas/track-schema';
 import { LyricsMatch } from '../models/lyrics-match';

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
 import { type SourceManager, sourceManagerProvider } from './source-manager';

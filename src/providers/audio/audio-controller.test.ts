@@ -1,16 +1,16 @@
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { openTestPlatform } from '../../../host/test-platform';
-import { testTracks } from '../../../host/test-player';
+import { ManualClock } from '../../../testing/manual-clock';
+import { SimulatedEngine } from '../../../testing/simulated-engine';
+import { openTestPlatform } from '../../../testing/test-platform';
+import { testTracks } from '../../../testing/test-player';
 import { databaseProvider } from '../../data/database/database-provider';
 import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
-import { ManualClock } from '../../platform/manual-clock';
 import { platformProvider } from '../../platform-provider';
-import { audioServiceProvider } from '../../services/audio/audio-service-provider';
-import { SilentAudioSession } from '../../services/audio/audio-session';
-import { NativePlayerAudioService } from '../../services/audio/native-player-audio-service';
-import { SimulatedPlayer } from '../../services/audio/simulated-player';
+import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
+import { SilentAudioSession } from '../../services/audio/back-ends/audio-session';
+import { NativePlayerAudioService } from '../../services/audio/back-ends/page/native-player-audio-service';
 import { Container, overrideWithValue } from '../../state/container';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
 import { audioControllerProvider, queueStateProvider } from './audio-controller';
@@ -24,7 +24,7 @@ const source = {
 async function openContainer() {
   const clock = new ManualClock();
   const { platform, close } = await openTestPlatform({ clock });
-  const sound = new SimulatedPlayer(clock, () => ({ durationMs: 60_000 }));
+  const sound = new SimulatedEngine(clock, () => ({ durationMs: 60_000 }));
   const container = new Container({
     overrides: [
       overrideWithValue(platformProvider, platform),

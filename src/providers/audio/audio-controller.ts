@@ -4,11 +4,11 @@ import { settingsRepositoryProvider } from '../../data/repositories/settings-rep
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { AudioController } from '../../services/audio/audio-controller';
-import { audioServiceProvider } from '../../services/audio/audio-service-provider';
-import { audioStreamManagerProvider } from '../../services/audio/audio-stream-manager';
-import { nowPlayingPublisherProvider } from '../../services/audio/now-playing-publisher';
-import { queueManagerProvider } from '../../services/audio/queue-manager';
-import type { DownloadPathsChangedEvent } from '../../services/audio/stream-resolution-service';
+import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
+import { queueManagerProvider } from '../../services/audio/queue/queue-manager';
+import { nowPlayingPublisherProvider } from '../../services/audio/reporting/now-playing-publisher';
+import { audioStreamManagerProvider } from '../../services/audio/streams/audio-stream-manager';
+import type { DownloadPathsChangedEvent } from '../../services/audio/streams/stream-resolution-service';
 import type { Ref } from '../../state/container';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { openTestPlatform } from '../../../host/test-platform';
+import { openTestPlatform } from '../../../testing/test-platform';
 import { databaseProvider } from '../../data/database/database-provider';
 import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import type { Platform } from '../../platform/platform';

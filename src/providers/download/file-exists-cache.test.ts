@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
-import { openTestPlatform } from '../../../host/test-platform';
+import { openTestPlatform } from '../../../testing/test-platform';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
 import { fileExistsCacheProvider, filePathExistsProvider } from './file-exists-cache';

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { openTestContainer } from '../../../host/test-container';
+import { openTestContainer } from '../../../testing/test-container';
 import { Playlist } from '../../data/models/playlist';
 import { Track } from '../../data/models/track';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';

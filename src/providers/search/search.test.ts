@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';

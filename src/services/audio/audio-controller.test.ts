@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../host/test-player';
+import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../testing/test-player';
 import { Playlist } from '../../data/models/playlist';
 import { TrackRepository } from '../../data/repositories/track-repository';
 
@@ -213,7 +213,7 @@ it('stays silent when a paused track is moved to its end', async () => {
   await player.clock.advance(1000);
   await player.controller.pause();
   await player.controller.seekTo(10_000);
-  player.sound.playerStates.emit({ playing: false, processingState: 'completed' });
+  player.sound.states.emit({ playing: false, processingState: 'completed' });
   await player.clock.advance(1000);
   expect(player.played).toBe('a');
 });

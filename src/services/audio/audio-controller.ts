@@ -5,14 +5,14 @@ import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import { type Unsubscribe, ValueStream } from '../../state/stream';
-import { MixUnavailableException } from './mix-unavailable-exception';
-import { allPlaybackCapabilities } from './playback-capabilities';
+import { PreferredAudioDevice } from './back-ends/preferred-audio-device';
 import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
 import { expectedDurationMs, initialPlayerState } from './player-state';
-import { PreferredAudioDevice } from './preferred-audio-device';
-import { QueueCommands, type QueueMutation } from './queue-commands';
-import type { QueueManager } from './queue-manager';
-import { emptyQueueState } from './queue-state';
+import { MixUnavailableException } from './queue/mix-unavailable-exception';
+import { QueueCommands, type QueueMutation } from './queue/queue-commands';
+import type { QueueManager } from './queue/queue-manager';
+import { emptyQueueState } from './queue/queue-state';
+import { allPlaybackCapabilities } from './reporting/playback-capabilities';
 
 const log = new Logger('AudioController');
 
@@ -62,7 +62,7 @@ export class AudioController {
       // The next command tries again.
       this.#initialization = null;
       log.error('Failed to initialize AudioController', error);
-      this.#parts.status.change({ error: `Initialization failed: ${error}` });
+      this.#parts.display.change({ error: `Initialization failed: ${error}` });
       throw error;
     });
     return this.#initialization;
@@ -83,16 +83,16 @@ export class AudioController {
 
   stop(): Promise<void> {
     return this.#run('stop', async () => {
-      const { player, status } = this.#parts;
+      const { playback, display } = this.#parts;
       const stopped = Promise.all([this.#callOff('playback stopped'), this.#environment.audio.stop()]);
-      const { requestId } = player;
+      const { requestId } = playback;
       await stopped;
-      if (requestId === player.requestId) status.showNothing();
+      if (requestId === playback.requestId) display.showNothing();
     });
   }
 
   async togglePlayPause(): Promise<void> {
-    await (this.#parts.status.state.isPlaying ? this.pause() : this.play());
+    await (this.#parts.display.state.isPlaying ? this.pause() : this.play());
   }
 
   /** Tries again at once what waits for the network. */
@@ -104,13 +104,13 @@ export class AudioController {
   seekTo(positionMs: number): Promise<void> {
     return this.#run(`seekTo ${positionMs}`, async () => {
       this.#parts.watchdog.cancel();
-      await this.#parts.player.seekTo(positionMs);
+      await this.#parts.playback.seekTo(positionMs);
     });
   }
 
   /** 0 is the start and 1 the end. */
   async seekToProgress(fraction: number): Promise<void> {
-    const durationMs = expectedDurationMs(this.#parts.status.state);
+    const durationMs = expectedDurationMs(this.#parts.display.state);
     if (durationMs > 0) await this.seekTo(Math.round(durationMs * fraction));
   }
 
@@ -119,32 +119,32 @@ export class AudioController {
   }
 
   next(): Promise<void> {
-    return this.#run('play the next track', () => this.#parts.queuePlayer.next({ stabilizesSeeks: true }));
+    return this.#run('play the next track', () => this.#parts.queueWalker.next({ stabilizesSeeks: true }));
   }
 
   /** Back to the start of a track that has played for a few seconds, else to the one before. */
   previous(): Promise<void> {
-    return this.#run('play the previous track', () => this.#parts.queuePlayer.previous());
+    return this.#run('play the previous track', () => this.#parts.queueWalker.previous());
   }
 
   playAt(index: number): Promise<void> {
     return this.#run(`play at index ${index}`, () => {
       this.#queue.setCurrentIndex(index);
-      return this.#parts.queuePlayer.playCurrent({ stabilizesSeeks: true });
+      return this.#parts.queueWalker.playCurrent({ stabilizesSeeks: true });
     });
   }
 
   /** Plays one track outside the queue, which goes on afterwards. */
   playTemporary(track: Track): Promise<void> {
-    return this.#run(`play temporary track: ${track.title}`, () => this.#parts.queuePlayer.playTemporary(track));
+    return this.#run(`play temporary track: ${track.title}`, () => this.#parts.queueWalker.playTemporary(track));
   }
 
   /** With the place that the radio noted when it took over; without an index there was none. */
   returnFromRadio(positionMs: number, queueIndex: number | null): Promise<void> {
     return this.#run('return from the radio', async () => {
-      const { queuePlayer } = this.#parts;
-      if (queuePlayer.hasPlaceToReturnTo) await queuePlayer.returnToQueue();
-      else if (queueIndex !== null) await queuePlayer.restore({ index: queueIndex, positionMs });
+      const { queueWalker } = this.#parts;
+      if (queueWalker.hasPlaceToReturnTo) await queueWalker.returnToQueue();
+      else if (queueIndex !== null) await queueWalker.restore({ index: queueIndex, positionMs });
     });
   }
 
@@ -178,9 +178,9 @@ export class AudioController {
   /** What plays goes on. */
   async clearQueue(): Promise<boolean> {
     if (!(await this.#change(() => this.#queueCommands.clear()))) return false;
-    const { mix, player, queueSync, status } = this.#parts;
+    const { mix, playback, queueSync, display } = this.#parts;
     mix.exit();
-    if (status.track && player.playing.mode !== 'temporary') player.playing.mode = 'detached';
+    if (display.track && playback.playing.mode !== 'temporary') playback.playing.mode = 'detached';
     queueSync.updateSoon();
     return true;
   }
@@ -210,13 +210,13 @@ export class AudioController {
     return this.#run('play Mix playlist', async () => {
       log.info(`Playing Mix playlist: ${title} with ${tracks.length} tracks`);
       await this.#callOff('Mix playback started');
-      const { mix, player, queuePlayer } = this.#parts;
-      const { requestId } = player;
+      const { mix, playback, queueWalker } = this.#parts;
+      const { requestId } = playback;
       await this.#queue.setShuffle(false);
       await this.#queue.playAll(tracks);
       await this.#queue.setMixMode({ playlistId, seedVideoId, title });
       mix.start(playlistId, title, tracks);
-      if (requestId === player.requestId) await queuePlayer.playCurrent();
+      if (requestId === playback.requestId) await queueWalker.playCurrent();
     });
   }
 
@@ -225,12 +225,12 @@ export class AudioController {
     if (!mixPlaylistId || !mixSeedVideoId) throw new Error(t.library.main.mixInfoIncomplete);
     await this.initialize();
     await this.#callOff('Mix playback started');
-    const { player } = this.#parts;
-    const { requestId } = player;
+    const { playback } = this.#parts;
+    const { requestId } = playback;
     const request = { playlistId: mixPlaylistId, currentVideoId: mixSeedVideoId };
     const page = await this.#environment.fetchMixTracks?.(request);
     // Whatever was asked for meanwhile comes first.
-    if (requestId !== player.requestId) return;
+    if (requestId !== playback.requestId) return;
     if (!page?.tracks.length) throw new MixUnavailableException();
     await this.playMixPlaylist(mixPlaylistId, mixSeedVideoId, name, page.tracks);
   }
@@ -239,8 +239,8 @@ export class AudioController {
     if (this.#isDisposed) return;
     this.#isDisposed = true;
     for (const unsubscribe of this.#subscriptions) unsubscribe();
-    const { events, lyrics, mix, player, queueSync, recovery, status, trackEnd, watchdog } = this.#parts;
-    for (const part of [events, trackEnd, recovery, queueSync, lyrics, status, player]) part.dispose();
+    const { events, lyrics, mix, playback, queueSync, recovery, display, trackEnd, watchdog } = this.#parts;
+    for (const part of [events, trackEnd, recovery, queueSync, lyrics, display, playback]) part.dispose();
     watchdog.cancel();
     mix.exit();
     this.#queue.dispose();
@@ -251,7 +251,7 @@ export class AudioController {
   async #start(): Promise<void> {
     log.info('Initializing AudioController...');
     const { audio, networkRecoveries } = this.#environment;
-    const { events, mix, queuePlayer, queueSync, recovery, status, trackEnd } = this.#parts;
+    const { events, mix, queueWalker, queueSync, recovery, display, trackEnd } = this.#parts;
     if (!this.#isAudioReady) await audio.initialize();
     this.#isAudioReady = true;
     await this.#queue.initialize();
@@ -263,7 +263,7 @@ export class AudioController {
     const { restartRewindSeconds: rewindSeconds } = await this.#queue.getPositionRestoreSettings();
     if (this.#isDisposed) return;
 
-    status.change({ volume, error: null });
+    display.change({ volume, error: null });
     events.listen();
     trackEnd.start();
     this.#subscriptions = [
@@ -274,7 +274,7 @@ export class AudioController {
     this.#claimMediaControls();
     queueSync.updateSoon();
     // Not waited for: a track that is pressed now plays at once.
-    queuePlayer
+    queueWalker
       .restore({ index, positionMs, rewindSeconds, isPaused: true })
       .catch((error) => log.error('Failed to prepare the restored track', error));
     log.info('AudioController initialized successfully');
@@ -282,20 +282,20 @@ export class AudioController {
 
   async #resume(): Promise<void> {
     const { audio } = this.#environment;
-    const { player, queuePlayer, recovery, status } = this.#parts;
-    const { track, state } = status;
-    const { mode, isPaused } = player.playing;
+    const { playback, queueWalker, recovery, display } = this.#parts;
+    const { track, state } = display;
+    const { mode, isPaused } = playback.playing;
     const hasEnded = state.durationMs !== null && state.durationMs - state.positionMs <= END_MS;
     const positionMs = hasEnded ? 0 : state.positionMs;
     if (state.isNetworkError) {
       await recovery.retryManually();
     } else if (!track) {
-      await queuePlayer.playCurrent({ positionMs: this.#queue.currentPositionMs });
-    } else if (player.isLoading) {
+      await queueWalker.playCurrent({ positionMs: this.#queue.currentPositionMs });
+    } else if (playback.isLoading) {
       // What loads to be played needs no push; what is only being restored does.
-      if (isPaused) await queuePlayer.play(track, { mode, positionMs, isReturn: true });
+      if (isPaused) await queueWalker.play(track, { mode, positionMs, isReturn: true });
     } else if (this.#mustLoadAnew(track)) {
-      await queuePlayer.play(track, { mode, positionMs });
+      await queueWalker.play(track, { mode, positionMs });
     } else {
       // Both at once, so that a pause right after this comes after both.
       await Promise.all([hasEnded && audio.seekTo(0), audio.play()]);
@@ -304,17 +304,17 @@ export class AudioController {
 
   /** The back end has nothing of the track, or an address that the service no longer answers. */
   #mustLoadAnew(track: Track): boolean {
-    const { player, status } = this.#parts;
+    const { playback, display } = this.#parts;
     const { audio, clock } = this.#environment;
-    if (this.isRadioPlaybackActive?.() || player.playing.hasFailed || audio.processingState === 'idle') return true;
-    const isStreamed = status.state.currentStreamType !== null;
+    if (this.isRadioPlaybackActive?.() || playback.playing.hasFailed || audio.processingState === 'idle') return true;
+    const isStreamed = display.state.currentStreamType !== null;
     return isStreamed && !track.hasValidAudioUrl(clock.now());
   }
 
   /** Nothing that was asked for before starts by itself any more. */
   async #callOff(reason: string): Promise<void> {
     this.#parts.recovery.reset();
-    await this.#parts.player.cancel(reason);
+    await this.#parts.playback.cancel(reason);
   }
 
   get #isMix(): boolean {
@@ -328,7 +328,7 @@ export class AudioController {
       await command();
     } catch (error) {
       this.#environment.toasts.showError(failureMessage(log, `Failed to ${name}`, error));
-      this.#parts.status.change({ error: String(error) });
+      this.#parts.display.change({ error: String(error) });
     }
   }
 

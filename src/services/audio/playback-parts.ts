@@ -3,27 +3,27 @@ import type { PlayHistoryRepository } from '../../data/repositories/play-history
 import type { SettingsRepository } from '../../data/repositories/settings-repository';
 import type { Clock } from '../../platform/clock';
 import type { Stream } from '../../state/stream';
-import type { QorAudioService } from './audio-service';
-import type { PlaybackStreams } from './audio-stream-manager';
-import { BackEndEvents } from './back-end-events';
-import { BufferStarvationWatchdog } from './buffer-starvation-watchdog';
-import { LyricsAutoMatchCoordinator, type LyricsMatcher } from './lyrics-auto-match-coordinator';
-import { type FetchMixTracks, MixSessionCoordinator } from './mix-session-coordinator';
-import { NextMedia } from './next-media';
-import type { NowPlayingPublisher } from './now-playing-publisher';
-import { OutputDeviceGuard } from './output-device-guard';
-import { PlayHistoryRecorder } from './play-history-recorder';
-import { PlaybackFailures } from './playback-failures';
-import { PlaybackRecoveryCoordinator } from './playback-recovery-coordinator';
-import { defaultPlaybackTimeoutBudget } from './playback-timeout';
+import type { QorAudioService } from './back-ends/audio-service';
+import { BackEndEvents } from './playback/back-end-events';
+import { NextMedia } from './playback/next-media';
+import { defaultPlaybackTimeoutBudget } from './playback/playback-timeout';
+import { TrackEnd } from './playback/track-end';
+import { TrackPlayback } from './playback/track-playback';
 import type { PlayerState } from './player-state';
-import { PlayerStatus } from './player-status';
-import type { QueueManager } from './queue-manager';
-import { QueuePlayer } from './queue-player';
-import type { QueueState } from './queue-state';
-import { QueueSync } from './queue-sync';
-import { TrackEnd } from './track-end';
-import { TrackPlayer } from './track-player';
+import { type FetchMixTracks, MixSessionCoordinator } from './queue/mix-session-coordinator';
+import type { QueueManager } from './queue/queue-manager';
+import type { QueueState } from './queue/queue-state';
+import { QueueSync } from './queue/queue-sync';
+import { QueueWalker } from './queue/queue-walker';
+import { BufferStarvationWatchdog } from './recovery/buffer-starvation-watchdog';
+import { OutputDeviceGuard } from './recovery/output-device-guard';
+import { PlaybackFailures } from './recovery/playback-failures';
+import { PlaybackRecoveryCoordinator } from './recovery/playback-recovery-coordinator';
+import { LyricsAutoMatchCoordinator, type LyricsMatcher } from './reporting/lyrics-auto-match-coordinator';
+import type { NowPlayingPublisher } from './reporting/now-playing-publisher';
+import { PlayHistoryRecorder } from './reporting/play-history-recorder';
+import { PlayerDisplay } from './reporting/player-display';
+import type { PlaybackStreams } from './streams/audio-stream-manager';
 
 /** What playback needs of the rest of QOR. */
 export interface PlaybackEnvironment {
@@ -60,13 +60,13 @@ export function connectPlaybackParts(
 ) {
   const history = new PlayHistoryRecorder(environment.playHistory);
   const lyrics = new LyricsAutoMatchCoordinator(environment.lyrics, settings, environment.onLyricsMatchingChanged);
-  const status = new PlayerStatus({ audio, publisher, onChange: onPlayerState });
+  const display = new PlayerDisplay({ audio, publisher, onChange: onPlayerState });
   const outputDevice = new OutputDeviceGuard(clock, toasts);
   const nextMedia = new NextMedia(audio, streams);
   const watchdog = new BufferStarvationWatchdog(clock, () => void failures.onBufferStarvation());
   const recovery = new PlaybackRecoveryCoordinator({
     clock,
-    retry: (track) => player.retry(track),
+    retry: (track) => playback.retry(track),
     onEvent: (event) => void failures.onRecoveryEvent(event),
   });
   const mix = new MixSessionCoordinator({
@@ -76,13 +76,13 @@ export function connectPlaybackParts(
     fetchTracks: environment.fetchMixTracks,
     onLoadingChanged: () => queueSync.updateSoon(),
   });
-  const player: TrackPlayer = new TrackPlayer({
+  const playback: TrackPlayback = new TrackPlayback({
     audio,
     streams,
     clock,
     budget: defaultPlaybackTimeoutBudget,
     queue,
-    status,
+    display,
     beforePlayback: stopRadio,
     onLoading: () => {
       nextMedia.forget();
@@ -92,42 +92,42 @@ export function connectPlaybackParts(
     onLoaded: (track, isNew) => {
       if (isNew) history.record(track);
       if (isNew) lyrics.onTrackStarted(track);
-      if (player.playing.mode === 'mix') mix.onTrackStarted();
+      if (playback.playing.mode === 'mix') mix.onTrackStarted();
     },
   });
-  const queueSync = new QueueSync({ queue, player, mix, nextMedia, isRadioActive, onChange: onQueueState });
-  const queuePlayer = new QueuePlayer({
+  const queueSync = new QueueSync({ queue, playback, mix, nextMedia, isRadioActive, onChange: onQueueState });
+  const queueWalker = new QueueWalker({
     audio,
     clock,
     queue,
-    player,
-    status,
+    playback,
+    display,
     recovery,
     mix,
     outputDevice,
     toasts,
     isOnline,
   });
-  const trackEnd = new TrackEnd({ audio, clock, queue, player, queuePlayer, nextMedia, mix, status, isRadioActive });
+  const trackEnd = new TrackEnd({ audio, clock, queue, playback, queueWalker, nextMedia, mix, display, isRadioActive });
   const failures = new PlaybackFailures({
     streams,
-    player,
-    queuePlayer,
+    playback,
+    queueWalker,
     trackEnd,
     recovery,
-    status,
+    display,
     isOnline,
   });
   const events = new BackEndEvents({
     audio,
     queue,
-    player,
-    status,
+    playback,
+    display,
     trackEnd,
     failures,
     outputDevice,
     watchdog,
     isRadioActive,
   });
-  return { status, player, queuePlayer, queueSync, mix, recovery, watchdog, trackEnd, events, lyrics };
+  return { display, playback, queueWalker, queueSync, mix, recovery, watchdog, trackEnd, events, lyrics };
 }

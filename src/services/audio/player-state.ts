@@ -1,6 +1,6 @@
 import type { StreamType } from '../../data/models/settings';
 import type { Track } from '../../data/models/track';
-import type { QorAudioDevice, QorAudioProcessingState } from './audio-service';
+import type { QorAudioDevice, QorAudioProcessingState } from './back-ends/audio-service';
 
 /** What plays and how it goes. */
 export interface PlayerState {

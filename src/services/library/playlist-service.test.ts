@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
+import { openTestDatabase } from '../../../testing/test-database';
 import { Track } from '../../data/models/track';
 import { PlaylistNameExistsException } from '../../data/repositories/playlist-exceptions';
 import { PlaylistRepository } from '../../data/repositories/playlist-repository';

@@ -4,13 +4,9 @@ import type { RadioStation } from '../../data/models/radio-station';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import type { Clock, Timer } from '../../platform/clock';
-import { platformProvider } from '../../platform-provider';
-import { provider } from '../../state/provider';
 import { ValueStream } from '../../state/stream';
-import type { QorAudioProcessingState } from '../audio/audio-service';
-import { noPlaybackCapabilities, type PlaybackCapabilities } from '../audio/playback-capabilities';
-import { imageAddressesProvider } from '../images/image-addresses';
-import { showInMediaSession } from './browser-media-session';
+import type { QorAudioProcessingState } from '../audio/back-ends/audio-service';
+import { noPlaybackCapabilities, type PlaybackCapabilities } from '../audio/reporting/playback-capabilities';
 import type { MediaControlCommands } from './media-control-commands';
 
 const log = new Logger('QorAudioHandler');
@@ -193,15 +189,3 @@ function actionsFor({ seek, next, prev, repeat, shuffle }: PlaybackCapabilities)
   ];
   return actions.flatMap(([isOffered, ...offered]) => (isOffered ? offered : []));
 }
-
-export const qorAudioHandlerProvider = provider('qorAudioHandler', (ref) => {
-  const handler = new QorAudioHandler(ref.read(platformProvider).clock);
-  const session = globalThis.navigator?.mediaSession;
-  if (!session) {
-    log.warning('This browser has no media session: the system shows no media controls');
-    return handler;
-  }
-  const images = ref.read(imageAddressesProvider);
-  showInMediaSession(handler, session, (url, size) => images.find({ url, size }));
-  return handler;
-});

@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTestDatabase } from '../../../host/test-database';
-import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
 import { defaultControl } from '../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { openTestDatabase } from '../../../testing/test-database';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';

@@ -3,7 +3,7 @@ import { ToastService } from '../../core/toasts/toast-service';
 import { Playlist } from '../../data/models/playlist';
 import { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
-import { MixUnavailableException } from '../../services/audio/mix-unavailable-exception';
+import { MixUnavailableException } from '../../services/audio/queue/mix-unavailable-exception';
 import { PlaylistCardActions, type PlaylistQueueAction, playlistCardMenu } from './playlist-card-actions';
 
 const tracks = [...'abc'].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));

@@ -9,8 +9,8 @@ import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import type { Texts } from '../../i18n/zh-cn';
-import { shuffleInPlace } from '../../services/audio/shuffle-order';
-import type { MenuAction } from '../widgets/action-menu';
+import { shuffleInPlace } from '../../services/audio/queue/shuffle-order';
+import type { MenuAction } from '../widgets/menus/action-menu';
 
 const log = new Logger('Library');
 

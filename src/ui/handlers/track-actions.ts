@@ -4,7 +4,7 @@ import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import QueuePlayNextIcon from '@mui/icons-material/QueuePlayNext';
 import type { Texts } from '../../i18n/zh-cn';
-import type { MenuAction } from '../widgets/action-menu';
+import type { MenuAction } from '../widgets/menus/action-menu';
 
 /** What every menu of tracks offers, in the order in which it stands there. */
 const trackActions = {

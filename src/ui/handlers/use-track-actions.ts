@@ -2,8 +2,8 @@ import { useMemo } from 'react';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { audioControllerProvider } from '../../providers/audio/audio-controller';
 import { useContainer } from '../../state/react';
-import { showAddToPlaylistSheet } from '../widgets/add-to-playlist-sheet';
-import { useDialogs } from '../widgets/dialog-host';
+import { useDialogs } from '../widgets/dialogs/dialog-host';
+import { showAddToPlaylistSheet } from '../widgets/library/add-to-playlist-sheet';
 import { TrackActionCoordinator } from './track-action-coordinator';
 import { useIsShown } from './use-is-shown';
 

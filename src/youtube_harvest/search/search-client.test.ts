@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { scriptedHarvest } from '../scripted-harvest';
+import { scriptedHarvest } from '../../../testing/scripted-harvest';
 
 function searchAnswer(estimatedResults: string, contents: object[]): object {
   const sectionListRenderer = { contents: [{ itemSectionRenderer: { contents } }] };

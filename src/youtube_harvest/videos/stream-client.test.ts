@@ -1,8 +1,8 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../host/test-platform';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { scriptedHarvest } from '../../../testing/scripted-harvest';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { YoutubeApiClient } from '../reverse_engineering/youtube-config';
-import { scriptedHarvest } from '../scripted-harvest';
 import { YoutubeHarvest } from '../youtube-harvest';
 import type { StreamInfo } from './stream-info';
 

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { openTestDatabase } from '../../../../host/test-database';
+import { openTestDatabase } from '../../../../testing/test-database';
 import { Account } from '../../models/account';
 import { DownloadTask } from '../../models/download-task';
 import { PlayHistory } from '../../models/play-history';

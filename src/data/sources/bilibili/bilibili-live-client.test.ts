@@ -1,7 +1,7 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
 import { defaultControl } from '../../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { parseLiveUrl } from './bilibili-links';
 import { BilibiliLiveClient } from './bilibili-live-client';
 

@@ -1,9 +1,9 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
 import { defaultControl } from '../../../../stand-in/control';
+import { type Song, songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
-import { type Song, songs } from '../../../../stand-in/songs';
-import { ManualClock } from '../../../platform/manual-clock';
+import { ManualClock } from '../../../../testing/manual-clock';
+import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import type { AudioStreamRequest } from '../capabilities';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BilibiliSource } from './bilibili-source';

@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
 import { defaultControl } from '../../../../stand-in/control';
+import { songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
-import { songs } from '../../../../stand-in/songs';
+import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { HttpClient } from '../../../core/http/http-client';
 import type { AudioStreamRequest } from '../capabilities';
 import { NeteaseApi, type NeteaseRequestForm } from './netease-api';

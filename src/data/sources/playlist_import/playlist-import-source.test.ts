@@ -1,8 +1,8 @@
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
 import { defaultControl } from '../../../../stand-in/control';
+import { songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
-import { songs } from '../../../../stand-in/songs';
+import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { HttpClient } from '../../../core/http/http-client';
 import { NeteasePlaylistSource } from './netease-playlist-source';
 import { type PlaylistImportSource, type PlaylistSource, searchQuery } from './playlist-import-source';

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../../../host/test-platform';
 import { defaultControl } from '../../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import type { AudioStreamConfig, AudioStreamRequest } from '../capabilities';
 import { YouTubeSource } from './youtube-source';
 

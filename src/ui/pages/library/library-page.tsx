@@ -9,12 +9,12 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer, useWatch } from '../../../state/react';
 import { useWindowClass } from '../../theme/use-window-width';
-import { useDialogs } from '../../widgets/dialog-host';
-import { ErrorDisplay } from '../../widgets/error-display';
+import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
+import { PageHeader } from '../../widgets/layout/page-header';
 import { showCreatePlaylistDialog } from '../../widgets/library/show-playlist-dialog';
-import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
-import { PageHeader } from '../../widgets/page-header';
-import { ToolButton } from '../../widgets/tool-button';
+import { ToolButton } from '../../widgets/menus/tool-button';
 import { PlaylistGrid } from './playlist-grid';
 
 /** What sorting needs is loaded for it. */

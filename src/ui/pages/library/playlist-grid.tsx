@@ -15,12 +15,12 @@ import {
 } from '../../handlers/playlist-card-actions';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
 import { useNavigation } from '../../navigation/navigation';
-import { ContextMenuRegion } from '../../widgets/action-menu';
-import { showConfirmDestructiveDialog } from '../../widgets/confirm-dialog';
-import { useDialogs } from '../../widgets/dialog-host';
+import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
+import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { PlaylistCoverImage } from '../../widgets/images/playlist-cover-image';
+import { PlaylistCard } from '../../widgets/library/playlist-card';
 import { showEditPlaylistDialog } from '../../widgets/library/show-playlist-dialog';
-import { PlaylistCard } from '../../widgets/playlist-card';
-import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
+import { ContextMenuRegion } from '../../widgets/menus/action-menu';
 
 export interface PlaylistGridProps {
   readonly playlists: readonly Playlist[];

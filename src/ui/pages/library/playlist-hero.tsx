@@ -17,11 +17,11 @@ import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
 import { atMostLines } from '../../theme/layout';
-import { CollapsingHero, type HeroBadge } from '../../widgets/collapsing-hero';
-import { ImagePlaceholder } from '../../widgets/image-placeholder';
+import { sourceIconOf } from '../../widgets/badges/source-badge';
+import { ImagePlaceholder } from '../../widgets/images/image-placeholder';
+import { PlaylistCoverImage } from '../../widgets/images/playlist-cover-image';
+import { CollapsingHero, type HeroBadge } from '../../widgets/layout/collapsing-hero';
 import { BlurredCoverBackdrop } from '../../widgets/player/blurred-cover-backdrop';
-import { PlaylistCoverImage } from '../../widgets/playlist-cover-image';
-import { sourceIconOf } from '../../widgets/source-badge';
 
 /** What the playlist is, and the ways to play it whole. */
 export function PlaylistHero({ playlist }: { playlist: Playlist }) {

@@ -12,15 +12,15 @@ import { partTexts, type TrackActionCoordinator } from '../../handlers/track-act
 import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
-import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/action-menu';
-import { PartCount } from '../../widgets/part-count';
-import { PartNumberBadge } from '../../widgets/part-number-badge';
-import { SourceBadge } from '../../widgets/source-badge';
-import { ToolButton } from '../../widgets/tool-button';
-import type { TrackGroup } from '../../widgets/track-group';
-import { TrackRow } from '../../widgets/track-row';
-import { TrackThumbnail } from '../../widgets/track-thumbnail';
-import { VipBadge } from '../../widgets/vip-badge';
+import { PartCount } from '../../widgets/badges/part-count';
+import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
+import { SourceBadge } from '../../widgets/badges/source-badge';
+import { VipBadge } from '../../widgets/badges/vip-badge';
+import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
+import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { ToolButton } from '../../widgets/menus/tool-button';
+import type { TrackGroup } from '../../widgets/tracks/track-group';
+import { TrackRow } from '../../widgets/tracks/track-row';
 import type { RemoveTracks } from './use-remove-tracks';
 
 interface SharedRowProps {

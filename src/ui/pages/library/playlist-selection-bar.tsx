@@ -7,9 +7,9 @@ import { playlistDetailProvider } from '../../../providers/library/playlist-deta
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
 import { useTrackActions } from '../../handlers/use-track-actions';
-import { showConfirmDestructiveDialog } from '../../widgets/confirm-dialog';
-import { useDialogs } from '../../widgets/dialog-host';
-import { SelectionModeAppBar } from '../../widgets/selection-mode-app-bar';
+import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
+import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { SelectionModeAppBar } from '../../widgets/tracks/selection-mode-app-bar';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Lies over the bar of the page while tracks are being selected, so that nothing below it moves. */

@@ -8,9 +8,9 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useContainer, useWatch } from '../../../state/react';
 import { useTrackActions } from '../../handlers/use-track-actions';
-import { ErrorBar, ErrorDisplay } from '../../widgets/error-display';
-import { LoadingPlaceholder } from '../../widgets/loading-placeholder';
-import { groupTracks, type TrackGroup } from '../../widgets/track-group';
+import { ErrorBar, ErrorDisplay } from '../../widgets/feedback/error-display';
+import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
+import { groupTracks, type TrackGroup } from '../../widgets/tracks/track-group';
 import { PlaylistGroupRow, PlaylistPartRow } from './playlist-rows';
 import { useRemoveTracks } from './use-remove-tracks';
 

@@ -24,7 +24,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
-import { PlaylistCard } from '../../widgets/playlist-card';
+import { PlaylistCard } from '../../widgets/library/playlist-card';
 import { CardGrid, PlaylistCover } from './playlist-grid';
 
 /** A finger that moves earlier scrolls. */

@@ -6,10 +6,10 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { currentTrackProvider, playbackSpeedProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
-import { ActionMenuButton, PopupMenu } from '../../widgets/action-menu';
-import { showAddToPlaylistSheet } from '../../widgets/add-to-playlist-sheet';
-import { useDialogs } from '../../widgets/dialog-host';
-import { ToolButton } from '../../widgets/tool-button';
+import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { showAddToPlaylistSheet } from '../../widgets/library/add-to-playlist-sheet';
+import { ActionMenuButton, PopupMenu } from '../../widgets/menus/action-menu';
+import { ToolButton } from '../../widgets/menus/tool-button';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 

@@ -5,6 +5,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider, upcomingTracksProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
 import { atMostLines, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
+import { TrackCover } from '../../widgets/images/track-cover';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
 import { CoverArtContainer } from '../../widgets/player/cover-art-container';
 import { PlayerPlayPauseButton } from '../../widgets/player/play-pause-button';
@@ -13,7 +14,6 @@ import { TrackBlurredBackdrop } from '../../widgets/player/track-blurred-backdro
 import { TransportControls } from '../../widgets/player/transport-controls';
 import { usePlayPause } from '../../widgets/player/use-play-pause';
 import { useSeeking } from '../../widgets/player/use-seeking';
-import { TrackCover } from '../../widgets/track-cover';
 import { PlayerActions } from './player-actions';
 
 const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px) and (min-height: 520px)`;

@@ -22,7 +22,7 @@ import { audioControllerProvider, queueStateProvider } from '../../../providers/
 import { autoScrollToCurrentTrackProvider } from '../../../providers/audio/playback-settings';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
-import { moveRowFocus } from '../../widgets/row-focus';
+import { moveRowFocus } from '../../widgets/gestures/row-focus';
 import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
 import { ROW_HEIGHT } from './row-scrolling';
 

@@ -12,11 +12,11 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
 import { useContainer, useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
-import { showConfirmDestructiveDialog } from '../../widgets/confirm-dialog';
-import { useDialogs } from '../../widgets/dialog-host';
-import { ErrorDisplay } from '../../widgets/error-display';
-import { PageHeader } from '../../widgets/page-header';
-import { ToolButton } from '../../widgets/tool-button';
+import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
+import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { PageHeader } from '../../widgets/layout/page-header';
+import { ToolButton } from '../../widgets/menus/tool-button';
 import { QueueList } from './queue-list';
 import { type QueueScrolling, useFollowing, useQueueScrolling } from './use-queue-scrolling';
 

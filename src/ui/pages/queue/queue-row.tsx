@@ -8,9 +8,9 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useContainer } from '../../../state/react';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
-import { isFirstClick } from '../../widgets/first-click';
-import { rowFocus } from '../../widgets/row-focus';
-import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { isFirstClick } from '../../widgets/gestures/first-click';
+import { rowFocus } from '../../widgets/gestures/row-focus';
+import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { ROW_HEIGHT } from './row-scrolling';
 
 /** For the element around the rows: while a long list scrolls, they can't afford styles of their own. */

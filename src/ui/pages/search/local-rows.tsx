@@ -7,13 +7,13 @@ import { partTexts, type TrackActionCoordinator } from '../../handlers/track-act
 import { type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
-import { ContextMenuRegion } from '../../widgets/action-menu';
-import { PartCount } from '../../widgets/part-count';
-import { PartNumberBadge } from '../../widgets/part-number-badge';
-import { SourceBadge } from '../../widgets/source-badge';
-import type { TrackGroup } from '../../widgets/track-group';
-import { TrackRow } from '../../widgets/track-row';
-import { TrackThumbnail } from '../../widgets/track-thumbnail';
+import { PartCount } from '../../widgets/badges/part-count';
+import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
+import { SourceBadge } from '../../widgets/badges/source-badge';
+import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
+import { ContextMenuRegion } from '../../widgets/menus/action-menu';
+import type { TrackGroup } from '../../widgets/tracks/track-group';
+import { TrackRow } from '../../widgets/tracks/track-row';
 import { RowButtons } from './row-buttons';
 
 /** A video or song of the library, with all of its parts that are there. */

@@ -12,7 +12,7 @@ import {
 import { videoPartsProvider } from '../../../providers/search/video-parts';
 import { useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { groupTracks } from '../../widgets/track-group';
+import { groupTracks } from '../../widgets/tracks/track-group';
 import { LocalGroupRow, LocalPartRow } from './local-rows';
 import { OnlineResultRow, VideoPartRow } from './online-rows';
 import type { ResultActions } from './result-actions';

@@ -5,8 +5,8 @@ import { useTexts } from '../../../i18n/use-texts';
 import { videoPartsProvider } from '../../../providers/search/video-parts';
 import { useContainer, useWatch } from '../../../state/react';
 import type { TrackAction } from '../../handlers/track-actions';
-import { ActionMenuButton, type ActionMenuProps } from '../../widgets/action-menu';
-import { ToolButton } from '../../widgets/tool-button';
+import { ActionMenuButton, type ActionMenuProps } from '../../widgets/menus/action-menu';
+import { ToolButton } from '../../widgets/menus/tool-button';
 
 export interface RowButtonsProps extends ActionMenuProps<TrackAction> {
   /** Shows or hides the parts below the row; absent without parts. */

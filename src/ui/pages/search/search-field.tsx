@@ -6,8 +6,8 @@ import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
-import { rowFocus } from '../../widgets/row-focus';
-import { ToolButton } from '../../widgets/tool-button';
+import { rowFocus } from '../../widgets/gestures/row-focus';
+import { ToolButton } from '../../widgets/menus/tool-button';
 
 export interface SearchFieldProps {
   readonly onSubmit: (text: string) => void;

@@ -3,7 +3,7 @@ import type { SourceId } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
-import { dragScroll } from '../../widgets/drag-scroll';
+import { dragScroll } from '../../widgets/gestures/drag-scroll';
 import { SortButton } from './sort-button';
 import { TOUCH_AREA } from './touch-area';
 

@@ -6,10 +6,10 @@ import { useTexts } from '../../../i18n/use-texts';
 import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
-import { ErrorDisplay } from '../../widgets/error-display';
-import { isFirstClick } from '../../widgets/first-click';
-import { rowFocus } from '../../widgets/row-focus';
-import { ToolButton } from '../../widgets/tool-button';
+import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { isFirstClick } from '../../widgets/gestures/first-click';
+import { rowFocus } from '../../widgets/gestures/row-focus';
+import { ToolButton } from '../../widgets/menus/tool-button';
 
 /** What was searched for lately, to search for it again. */
 export function SearchHistoryView({ onSearch }: { onSearch: (query: string) => void }) {

@@ -10,7 +10,7 @@ import {
   type SearchState,
 } from '../../../providers/search/search-state';
 import { useContainer, useWatch } from '../../../state/react';
-import { ErrorDisplay } from '../../widgets/error-display';
+import { ErrorDisplay } from '../../widgets/feedback/error-display';
 import type { ResultActions } from './result-actions';
 import { useResultRows } from './result-rows';
 

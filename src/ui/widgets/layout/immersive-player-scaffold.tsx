@@ -5,7 +5,7 @@ import type { ReactNode } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { useIsOpenedAbove, useNavigation } from '../../navigation/navigation';
 import { useEscapeLeaves } from '../../navigation/overlays';
-import { ToolButton } from '../tool-button';
+import { ToolButton } from '../menus/tool-button';
 
 const BAR_HEIGHT = 56;
 

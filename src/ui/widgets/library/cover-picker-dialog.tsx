@@ -23,13 +23,13 @@ import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useWatch } from '../../../state/react';
 import { FOCUS_ABOVE_PICTURE, RADIUS } from '../../theme/layout';
-import type { Dialogs, OpenDialog } from '../dialog-host';
-import { ImagePlaceholder } from '../image-placeholder';
-import { LoadingPlaceholder } from '../loading-placeholder';
-import { ModalDialog } from '../modal-dialog';
-import { Picture } from '../picture';
-import { PlaylistCoverImage } from '../playlist-cover-image';
-import { ToolButton } from '../tool-button';
+import type { Dialogs, OpenDialog } from '../dialogs/dialog-host';
+import { ModalDialog } from '../dialogs/modal-dialog';
+import { LoadingPlaceholder } from '../feedback/loading-placeholder';
+import { ImagePlaceholder } from '../images/image-placeholder';
+import { Picture } from '../images/picture';
+import { PlaylistCoverImage } from '../images/playlist-cover-image';
+import { ToolButton } from '../menus/tool-button';
 
 /** Answers the address of a picture, "" for the default cover, undefined when nothing was chosen. */
 export function showCoverPicker(

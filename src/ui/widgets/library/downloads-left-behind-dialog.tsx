@@ -1,8 +1,8 @@
 import { Button, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
 import { RADIUS } from '../../theme/layout';
-import type { OpenDialog } from '../dialog-host';
-import { ModalDialog } from '../modal-dialog';
+import type { OpenDialog } from '../dialogs/dialog-host';
+import { ModalDialog } from '../dialogs/modal-dialog';
 
 export interface DownloadsLeftBehindDialogProps extends OpenDialog<unknown> {
   readonly oldPath: string;

@@ -7,8 +7,8 @@ import { playlistDetailProvider } from '../../../providers/library/playlist-deta
 import { dataOf } from '../../../state/async-value';
 import { useWatch } from '../../../state/react';
 import { FOCUS_ABOVE_PICTURE, RADIUS } from '../../theme/layout';
-import { useDialogs } from '../dialog-host';
-import { PlaylistCoverImage } from '../playlist-cover-image';
+import { useDialogs } from '../dialogs/dialog-host';
+import { PlaylistCoverImage } from '../images/playlist-cover-image';
 import { showCoverPicker } from './cover-picker-dialog';
 
 export interface PlaylistCoverFieldProps {

@@ -1,5 +1,5 @@
 import type { Playlist } from '../../../data/models/playlist';
-import type { Dialogs } from '../dialog-host';
+import type { Dialogs } from '../dialogs/dialog-host';
 
 /** Answers the new playlist; undefined when the person thought better of it. */
 export async function showCreatePlaylistDialog(dialogs: Dialogs): Promise<Playlist | undefined> {

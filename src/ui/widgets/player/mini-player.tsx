@@ -7,7 +7,7 @@ import { expectedDurationMs } from '../../../services/audio/player-state';
 import { useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
-import { TrackThumbnail } from '../track-thumbnail';
+import { TrackThumbnail } from '../images/track-thumbnail';
 import { MiniPlayerPlayPauseButton } from './play-pause-button';
 import { SeekBar } from './seek-bar';
 import { MODE_CLASS, TransportControls } from './transport-controls';

@@ -1,7 +1,7 @@
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import type { ImageSource } from '../../../services/images/image-addresses';
 import { useWatch } from '../../../state/react';
-import { useDownloadedImage } from '../use-downloaded-image';
+import { useDownloadedImage } from '../images/use-downloaded-image';
 import { BlurredCoverBackdrop } from './blurred-cover-backdrop';
 
 /** As in the rows of lists, so that it is there already. A blur needs no more. */

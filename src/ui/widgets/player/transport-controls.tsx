@@ -8,7 +8,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { queueControlStateProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
-import { ToolButton } from '../tool-button';
+import { ToolButton } from '../menus/tool-button';
 
 /** Marks shuffle and repeat, which a narrow row leaves out. */
 export const MODE_CLASS = 'playback-mode';

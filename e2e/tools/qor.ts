@@ -1,0 +1,58 @@
+import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
+import { type StandIn, startStandIn } from '../../stand-in/server';
+import { launchBrowser } from './launch-browser';
+import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
+
+/** QOR on a data folder of its own, with the stand-in for its internet. */
+export class Qor {
+  /** Faults that no journey expects. */
+  readonly uncaughtErrors: Error[] = [];
+  readonly standIn: StandIn;
+  readonly folder: string;
+  readonly #browser: Browser;
+  #host: RunningQor | null = null;
+  #window: BrowserContext | null = null;
+
+  private constructor(standIn: StandIn, folder: string, browser: Browser) {
+    this.standIn = standIn;
+    this.folder = folder;
+    this.#browser = browser;
+  }
+
+  static async prepare(): Promise<Qor> {
+    const browser = launchBrowser();
+    return new Qor(await startStandIn(), await temporaryFolder(), await browser);
+  }
+
+  /** Starts QOR unless it runs, and shows it in a window, in place of the one before. */
+  async open(window: BrowserContextOptions = {}): Promise<Page> {
+    await this.#window?.close();
+    this.#host ??= runQor(this.folder, ['--no-window'], {
+      program: 'dist/e2e/host.js',
+      environment: { QOR_STAND_IN: this.standIn.url },
+    });
+    const address = await printedAddress(this.#host);
+    this.#window = await this.#browser.newContext({ locale: 'en', ...window });
+    const page = await this.#window.newPage();
+    page.on('pageerror', (error) => this.uncaughtErrors.push(error));
+    await page.goto(address);
+    await page.getByRole('navigation').waitFor();
+    return page;
+  }
+
+  /** Closes the window and ends QOR. What it has stored stays. */
+  async quit(): Promise<void> {
+    await this.#window?.close();
+    this.#window = null;
+    this.#host?.process.kill();
+    await this.#host?.ended;
+    this.#host = null;
+  }
+
+  async dispose(): Promise<void> {
+    await this.quit();
+    await this.#browser.close();
+    await this.standIn.close();
+    await removeFolder(this.folder);
+  }
+}

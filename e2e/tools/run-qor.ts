@@ -1,0 +1,87 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { delimiter, join } from 'node:path';
+import { findBrowser } from '../../host/window/find-browser';
+
+export interface RunningQor {
+  readonly process: ChildProcess;
+  readonly folder: string;
+  /** What it has printed so far. */
+  output(): string;
+  /** Its exit code; null when a signal ended it. */
+  readonly ended: Promise<number | null>;
+}
+
+export async function temporaryFolder(): Promise<string> {
+  return mkdtemp(join(tmpdir(), 'qor-e2e-'));
+}
+
+export function removeFolder(folder: string): Promise<void> {
+  return rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
+}
+
+export interface Surroundings {
+  readonly program?: string;
+  readonly environment?: Readonly<Record<string, string>>;
+}
+
+/** Starts the built host as `npm start` does. */
+export function runQor(
+  folder: string,
+  parameters: readonly string[] = [],
+  { program = 'dist/host/main.js', environment }: Surroundings = {},
+): RunningQor {
+  const host = spawn(process.execPath, [program, '--data', folder, ...parameters], {
+    env: { ...process.env, ...environment },
+  });
+  let output = '';
+  for (const stream of [host.stdout, host.stderr]) {
+    stream.on('data', (chunk) => {
+      output += chunk;
+    });
+  }
+  const ended = new Promise<number | null>((resolve) => host.once('exit', resolve));
+  return { process: host, folder, output: () => output, ended };
+}
+
+/** The address that a host without a window prints. */
+export async function printedAddress(qor: RunningQor): Promise<string> {
+  return until(
+    () => /http:\S+/.exec(qor.output())?.[0],
+    () => `no address: ${qor.output()}`,
+  );
+}
+
+/** A PATH on which "chromium" is the real one without a screen, remotely controlled. */
+export async function headlessBrowserPath(folder: string): Promise<string> {
+  const browser = findBrowser();
+  if (!browser) throw new Error('No browser found');
+  const wrapper = join(folder, 'chromium');
+  await writeFile(wrapper, `#!/bin/sh\nexec "${browser}" --headless=new --remote-debugging-port=0 "$@"\n`);
+  await chmod(wrapper, 0o755);
+  return folder + delimiter + process.env.PATH;
+}
+
+/** Where that browser is controlled. */
+export async function controlAddress(folder: string): Promise<string> {
+  const port = await until(
+    () => readFile(join(folder, 'window', 'DevToolsActivePort'), 'utf8').catch(() => undefined),
+    () => 'the browser did not start',
+  );
+  return `http://127.0.0.1:${port.split('\n')[0]}`;
+}
+
+export async function until<T>(
+  look: () => T | undefined | Promise<T | undefined>,
+  complaint: () => string,
+  withinMs = 15_000,
+): Promise<T> {
+  const end = Date.now() + withinMs;
+  while (Date.now() < end) {
+    const found = await look();
+    if (found) return found;
+    await new Promise((resolve) => setTimeout(resolve, 50));
+  }
+  throw new Error(complaint());
+}

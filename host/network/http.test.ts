@@ -1,0 +1,128 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo, Socket } from 'node:net';
+import { gzipSync } from 'node:zlib';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
+
+let server: Server;
+let test: TestPlatform;
+let base: string;
+const seen: IncomingMessage[] = [];
+const used = new WeakSet<Socket>();
+const dead = new WeakSet<Socket>();
+
+const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => void> = {
+  '/plain': (_request, response) => response.writeHead(404, { 'set-cookie': ['a=1, b', 'c=2'] }).end('gone'),
+  '/zipped': (_request, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync('日本')),
+  '/nothing': (_request, response) => response.writeHead(200, { 'content-encoding': 'gzip' }).end(),
+  '/cut-zip': (_request, response) => {
+    response.writeHead(200, { 'content-encoding': 'gzip' });
+    response.write(gzipSync('日本').subarray(0, 12));
+    setTimeout(() => response.destroy(), 20);
+  },
+  '/away': (_request, response) =>
+    response.writeHead(302, { location: `http://localhost:${base.split(':')[2]}/plain` }).end(),
+  '/cut': (_request, response) => {
+    response.writeHead(200, { 'content-length': '100' });
+    response.write('half');
+    setTimeout(() => response.destroy(), 20);
+  },
+  '/silent': () => {},
+  '/half': (_request, response) => response.write('half'),
+  '/first-only': (request, response) => {
+    if (used.has(request.socket)) request.socket.resetAndDestroy();
+    else response.end('fresh');
+    used.add(request.socket);
+  },
+  '/dead-later': (request, response) => {
+    if (!dead.has(request.socket)) response.end('fresh');
+    dead.add(request.socket);
+  },
+};
+
+beforeAll(async () => {
+  server = createServer((request, response) => {
+    seen.push(request);
+    answers[request.url ?? '']?.(request, response);
+  });
+  await new Promise<void>((resolve) => server.listen(0, resolve));
+  base = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  test = await openTestPlatform();
+});
+
+afterAll(async () => {
+  await test.close();
+  server.closeAllConnections();
+  server.close();
+});
+
+it('sends the given headers and no others, and returns any status', async () => {
+  const headers = { 'User-Agent': 'QOR', Cookie: 'x=1', Referer: 'https://a.example/' };
+  const response = await test.platform.http.text({ url: `${base}/plain`, headers });
+  expect(response).toMatchObject({ status: 404, body: 'gone', setCookies: ['a=1, b', 'c=2'], url: `${base}/plain` });
+  const { host, connection, ...sent } = seen.at(-1)?.headers ?? {};
+  expect(sent).toEqual({
+    'accept-encoding': 'gzip, deflate, br',
+    'user-agent': 'QOR',
+    cookie: 'x=1',
+    referer: headers.Referer,
+  });
+});
+
+it('unpacks answers, also as a stream', async () => {
+  const { http } = test.platform;
+  expect((await http.text({ url: `${base}/zipped` })).body).toBe('日本');
+  const { body } = await http.stream({ url: `${base}/zipped` });
+  expect(await new Response(body).text()).toBe('日本');
+  expect((await http.text({ url: `${base}/nothing` })).body).toBe('');
+});
+
+it('follows a redirect without handing the cookie to another host', async () => {
+  const { http } = test.platform;
+  const headers = { Cookie: 'x=1', Referer: 'r' };
+  expect((await http.text({ url: `${base}/away`, headers })).url).toMatch(/^http:\/\/localhost.*plain$/);
+  expect(seen.at(-1)?.headers).toMatchObject({ referer: 'r' });
+  expect(seen.at(-1)?.headers.cookie).toBeUndefined();
+  expect((await http.text({ url: `${base}/away`, headers, maximumRedirects: 0 })).status).toBe(302);
+});
+
+it('asks anew when the connection of an earlier request has gone', async () => {
+  const { http } = test.platform;
+  for (let count = 0; count < 3; count += 1) {
+    expect((await http.text({ url: `${base}/first-only` })).body).toBe('fresh');
+  }
+});
+
+it('takes a new connection after a long silence, in which the old one may have died', async () => {
+  const { http } = test.platform;
+  const ask = () => http.text({ url: `${base}/dead-later`, receiveTimeoutMs: 500 });
+  expect((await ask()).body).toBe('fresh');
+  const later = Date.now() + 600_000;
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => later);
+  expect((await ask()).body).toBe('fresh');
+  clock.mockRestore();
+});
+
+it('names each failure without quoting the request', async () => {
+  const { http } = test.platform;
+  const secret = 'token=hidden';
+  const failing = [
+    ['connection', http.text({ url: `http://127.0.0.1:1/?${secret}` })],
+    ['connection', http.text({ url: `${base}/cut` })],
+    ['connection', http.text({ url: `${base}/cut-zip` })],
+    ['receiveTimeout', http.text({ url: `${base}/silent`, receiveTimeoutMs: 50 })],
+    ['receiveTimeout', http.text({ url: `${base}/half`, receiveTimeoutMs: 50 })],
+    ['cancelled', http.text({ url: `${base}/silent`, cancelKey: 'search' })],
+    ['cancelled', http.text({ url: `${base}/half`, cancelKey: 'search' })],
+  ] as const;
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  await http.cancel('search');
+  for (const [kind, request] of failing) {
+    const error = await request.then(
+      () => null,
+      (reason: Error) => reason,
+    );
+    expect(error).toMatchObject({ failure: 'http', kind });
+    expect(error?.message).not.toContain('hidden');
+  }
+});

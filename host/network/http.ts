@@ -1,0 +1,105 @@
+import type { IncomingMessage } from 'node:http';
+import { pipeline, Readable } from 'node:stream';
+import { constants, createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import { RpcTarget } from 'capnweb';
+import type {
+  Http,
+  HttpBytesResponse,
+  HttpHead,
+  HttpRequest,
+  HttpStreamResponse,
+  HttpTextResponse,
+} from '../../src/platform/http';
+import { type Answer, asHttpFailure, type Outgoing } from './outgoing';
+
+const CONNECT_TIMEOUT_MS = 10_000;
+const RECEIVE_TIMEOUT_MS = 30_000;
+const MAXIMUM_REDIRECTS = 5;
+
+export class HostHttp extends RpcTarget implements Http {
+  readonly #outgoing: Outgoing;
+  readonly #running = new Set<{ readonly key: string | undefined; readonly abort: AbortController }>();
+
+  constructor(outgoing: Outgoing) {
+    super();
+    this.#outgoing = outgoing;
+  }
+
+  async text(request: HttpRequest): Promise<HttpTextResponse> {
+    return this.#whole(request, (bytes) => bytes.toString('utf8'));
+  }
+
+  async bytes(request: HttpRequest): Promise<HttpBytesResponse> {
+    return this.#whole(request, (bytes) => new Uint8Array(bytes));
+  }
+
+  async stream(request: HttpRequest): Promise<HttpStreamResponse> {
+    const { answer, end } = await this.#start(request);
+    const body = decoded(answer.message).on('close', end);
+    return { ...headOf(answer), body: Readable.toWeb(body) as ReadableStream<Uint8Array> };
+  }
+
+  async cancel(cancelKey: string): Promise<void> {
+    for (const { key, abort } of this.#running) if (key === cancelKey) abort.abort();
+  }
+
+  /** The page has gone. */
+  [Symbol.dispose](): void {
+    for (const { abort } of this.#running) abort.abort();
+  }
+
+  async #whole<B>(request: HttpRequest, convert: (bytes: Buffer) => B): Promise<HttpHead & { body: B }> {
+    const { answer, end } = await this.#start(request);
+    try {
+      const chunks: Buffer[] = [];
+      for await (const chunk of decoded(answer.message)) chunks.push(chunk);
+      return { ...headOf(answer), body: convert(Buffer.concat(chunks)) };
+    } catch (error) {
+      throw asHttpFailure(error);
+    } finally {
+      end();
+    }
+  }
+
+  async #start(request: HttpRequest): Promise<{ answer: Answer; end: () => void }> {
+    const running = { key: request.cancelKey, abort: new AbortController() };
+    const end = () => this.#running.delete(running);
+    this.#running.add(running);
+    try {
+      const answer = await this.#outgoing.send({
+        url: request.url,
+        method: request.method ?? 'GET',
+        headers: { 'accept-encoding': 'gzip, deflate, br', ...request.headers },
+        body: request.body,
+        connectTimeoutMs: request.connectTimeoutMs ?? CONNECT_TIMEOUT_MS,
+        receiveTimeoutMs: request.receiveTimeoutMs ?? RECEIVE_TIMEOUT_MS,
+        maximumRedirects: request.maximumRedirects ?? MAXIMUM_REDIRECTS,
+        signal: running.abort.signal,
+      });
+      return { answer, end };
+    } catch (error) {
+      end();
+      throw asHttpFailure(error);
+    }
+  }
+}
+
+function headOf({ message, url }: Answer): HttpHead {
+  const { 'set-cookie': setCookies = [], ...others } = message.headers;
+  const headers = Object.fromEntries(Object.entries(others).map(([name, value]) => [name, String(value)]));
+  return { status: message.statusCode ?? 0, headers, setCookies, url };
+}
+
+/** Servers name an encoding also where nothing follows, as after a redirect, and some leave out the end. */
+const LENIENT = { finishFlush: constants.Z_SYNC_FLUSH };
+
+function decoded(message: IncomingMessage): Readable {
+  const decoder = {
+    gzip: () => createGunzip(LENIENT),
+    'x-gzip': () => createGunzip(LENIENT),
+    deflate: () => createInflate(LENIENT),
+    br: () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH }),
+  }[message.headers['content-encoding']?.toLowerCase() ?? ''];
+  // Together they fail and end: a cut answer is no short one, and an answer that nobody reads on frees its connection.
+  return decoder ? pipeline(message, decoder(), () => {}) : message;
+}

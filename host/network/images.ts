@@ -1,0 +1,206 @@
+import { createHash, createHmac, randomBytes } from 'node:crypto';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { RpcTarget } from 'capnweb';
+import type { ImageRequest, Images } from '../../src/platform/images';
+import { Turns } from '../turns';
+import type { ImageFiles } from './image-files';
+import type { Outgoing } from './outgoing';
+
+const FETCHES_AT_ONCE = 10;
+const CONNECT_TIMEOUT_MS = 10_000;
+const RECEIVE_TIMEOUT_MS = 15_000;
+const BODY_TIMEOUT_MS = 60_000;
+const MAXIMUM_REDIRECTS = 5;
+const MAXIMUM_BYTES = 20_000_000;
+const FRESH_FOR_MS = 7 * 24 * 3_600_000;
+/** How long the browser itself keeps a picture, and the news that there is none. */
+const BROWSER_KEEPS = 'private, max-age=86400';
+const BROWSER_KEEPS_MISSING = 'private, max-age=300';
+
+interface Picture extends ImageRequest {
+  /** Its name on the disk. */
+  readonly file: string;
+  /** Image elements that wait for it now. */
+  waiting: number;
+  fetching: Fetching | null;
+}
+
+interface Fetching {
+  readonly bytes: Promise<Buffer | null>;
+  /** A refresh goes on without anybody who waits. */
+  readonly isRefresh: boolean;
+  readonly abort: AbortController;
+}
+
+/** Fetches pictures, keeps them and serves them under unguessable names. */
+export class ImageRelay {
+  readonly #outgoing: Outgoing;
+  readonly #files: ImageFiles;
+  readonly #secret = randomBytes(32);
+  readonly #pictures = new Map<string, Picture>();
+  readonly #turns = new Turns(FETCHES_AT_ONCE);
+
+  constructor(outgoing: Outgoing, files: ImageFiles) {
+    this.#outgoing = outgoing;
+    this.#files = files;
+  }
+
+  register(request: ImageRequest): string {
+    const file = createHash('sha256').update(request.urls.join('\n')).digest('hex');
+    const key = createHmac('sha256', this.#secret).update(file).digest('base64url');
+    if (!this.#pictures.has(key)) this.#pictures.set(key, { ...request, file, waiting: 0, fetching: null });
+    return key;
+  }
+
+  async serve(key: string, response: ServerResponse): Promise<void> {
+    const picture = this.#pictures.get(key);
+    if (!picture) {
+      response.writeHead(404).end();
+      return;
+    }
+    picture.waiting += 1;
+    response.once('close', () => {
+      picture.waiting -= 1;
+      if (picture.waiting === 0) giveUp(picture);
+    });
+    try {
+      const kept = await this.#kept(picture);
+      // Scrolled past meanwhile.
+      if (response.closed) return;
+      const bytes = kept ?? (await this.#fetch(picture));
+      const type = bytes && imageTypeOf(bytes);
+      if (type) response.writeHead(200, { 'content-type': type, 'cache-control': BROWSER_KEEPS }).end(bytes);
+      else response.writeHead(404, { 'cache-control': BROWSER_KEEPS_MISSING }).end();
+    } catch {
+      // Most often there is no network. The page has a placeholder for it.
+      response.writeHead(502, { 'cache-control': 'no-store' }).end();
+    }
+  }
+
+  async #kept(picture: Picture): Promise<Buffer | null> {
+    const kept = await this.#files.read(picture.file);
+    if (!kept) return null;
+    if (Date.now() - kept.written.getTime() > FRESH_FOR_MS) {
+      // The old one does until the new one is here, and for as long as there is no network.
+      this.#fetch(picture, { isRefresh: true }).catch(() => {});
+    }
+    return kept.bytes;
+  }
+
+  /** Null when none of the addresses gives a picture. */
+  #fetch(picture: Picture, { isRefresh = false } = {}): Promise<Buffer | null> {
+    if (picture.fetching) return picture.fetching.bytes;
+    const abort = new AbortController();
+    const bytes = this.#fetchInTurn(picture, abort.signal).finally(() => {
+      if (picture.fetching === fetching) picture.fetching = null;
+    });
+    const fetching: Fetching = { bytes, isRefresh, abort };
+    picture.fetching = fetching;
+    return bytes;
+  }
+
+  async #fetchInTurn(picture: Picture, signal: AbortSignal): Promise<Buffer | null> {
+    await this.#turns.begin();
+    try {
+      let failure: unknown = null;
+      for (const url of picture.urls) {
+        signal.throwIfAborted();
+        const bytes = await this.#ask(url, signal, picture.headers).catch((error) => {
+          // Another size may still come through.
+          failure = error;
+          return null;
+        });
+        if (!bytes || !imageTypeOf(bytes)) continue;
+        await this.#files.write(picture.file, bytes).catch((error) => console.error('A picture is not kept', error));
+        return bytes;
+      }
+      if (failure) throw failure;
+      return null;
+    } finally {
+      this.#turns.end();
+    }
+  }
+
+  async #ask(url: string, signal: AbortSignal, headers: Picture['headers'] = {}): Promise<Buffer | null> {
+    const { message } = await this.#outgoing.send({
+      url,
+      method: 'GET',
+      headers,
+      connectTimeoutMs: CONNECT_TIMEOUT_MS,
+      receiveTimeoutMs: RECEIVE_TIMEOUT_MS,
+      maximumRedirects: MAXIMUM_REDIRECTS,
+      signal,
+    });
+    if (message.statusCode !== 200) {
+      message.resume();
+      return null;
+    }
+    return readBody(message);
+  }
+}
+
+/** Null for more than a picture can be. */
+async function readBody(message: IncomingMessage): Promise<Buffer | null> {
+  const late = setTimeout(() => message.destroy(new Error('The picture takes too long')), BODY_TIMEOUT_MS);
+  try {
+    const chunks: Buffer[] = [];
+    let size = 0;
+    for await (const chunk of message as AsyncIterable<Buffer>) {
+      size += chunk.length;
+      if (size > MAXIMUM_BYTES) return null;
+      chunks.push(chunk);
+    }
+    return Buffer.concat(chunks);
+  } finally {
+    clearTimeout(late);
+  }
+}
+
+/** A picture that was scrolled past leaves its connection and its turn to those in sight. */
+function giveUp(picture: Picture): void {
+  if (!picture.fetching || picture.fetching.isRefresh) return;
+  picture.fetching.abort.abort();
+  picture.fetching = null;
+}
+
+/** One page's way to the relay. */
+export class HostImages extends RpcTarget implements Images {
+  readonly #relay: ImageRelay;
+  readonly #files: ImageFiles;
+  /** Where the page finds the relay. */
+  readonly #baseUrl: string;
+
+  constructor(relay: ImageRelay, files: ImageFiles, baseUrl: string) {
+    super();
+    this.#relay = relay;
+    this.#files = files;
+    this.#baseUrl = baseUrl;
+  }
+
+  async addresses(requests: readonly ImageRequest[]): Promise<string[]> {
+    return requests.map((request) => this.#baseUrl + this.#relay.register(request));
+  }
+
+  setMaxCacheSizeMB(megabytes: number): Promise<void> {
+    return this.#files.setLimit(megabytes * 1_048_576);
+  }
+
+  getCacheSizeBytes(): Promise<number> {
+    return this.#files.size();
+  }
+
+  clearCache(): Promise<void> {
+    return this.#files.clear();
+  }
+}
+
+/** By the first bytes, for servers name types as they like. Null for anything else, such as a page with an error. */
+function imageTypeOf(bytes: Buffer): string | null {
+  const start = bytes.toString('latin1', 0, 12);
+  if (start.startsWith('\xff\xd8\xff')) return 'image/jpeg';
+  if (start.startsWith('\x89PNG')) return 'image/png';
+  if (start.startsWith('GIF8')) return 'image/gif';
+  if (/^RIFF.{4}WEBP/s.test(start)) return 'image/webp';
+  if (/^.{4}ftypavi[fs]/s.test(start)) return 'image/avif';
+  return null;
+}

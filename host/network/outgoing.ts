@@ -1,0 +1,137 @@
+import http, { type IncomingMessage } from 'node:http';
+import https from 'node:https';
+import { addAbortSignal } from 'node:stream';
+import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src/platform/http';
+
+/** Sends what was meant for one address to another: the stand-in for the online services. */
+export type RewriteUrl = (url: string) => string;
+
+export interface OutgoingRequest {
+  readonly url: string;
+  readonly method: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly body?: string | Uint8Array | undefined;
+  readonly connectTimeoutMs: number;
+  readonly receiveTimeoutMs: number;
+  readonly maximumRedirects: number;
+  readonly signal: AbortSignal;
+}
+
+export interface Answer {
+  readonly message: IncomingMessage;
+  /** The address that answered. */
+  readonly url: string;
+}
+
+const agentOptions = {
+  keepAlive: true,
+  // Node.js gives each address of a server but the last a quarter of a second, and some servers are farther away.
+  autoSelectFamilyAttemptTimeout: 1500,
+};
+const agents = {
+  'http:': new http.Agent(agentOptions),
+  'https:': new https.Agent(agentOptions),
+};
+
+const LONG_SILENCE_MS = 120_000;
+const REDIRECTS = [301, 302, 303, 307, 308];
+/** Belong to the host that they were meant for. */
+const PRIVATE_HEADERS = ['cookie', 'authorization'];
+
+/** Requests with just the headers that were given. */
+export class Outgoing {
+  readonly #rewriteUrl: RewriteUrl;
+  #lastRequestAt = 0;
+
+  constructor(rewriteUrl: RewriteUrl = (url) => url) {
+    this.#rewriteUrl = rewriteUrl;
+  }
+
+  async send(request: OutgoingRequest): Promise<Answer> {
+    if (Date.now() - this.#lastRequestAt > LONG_SILENCE_MS) closeIdleConnections();
+    this.#lastRequestAt = Date.now();
+    const message = await this.#sendOnce(request);
+    const status = message.statusCode ?? 0;
+    const location = message.headers.location;
+    if (!REDIRECTS.includes(status) || !location || request.maximumRedirects === 0) {
+      return { message, url: request.url };
+    }
+    message.resume();
+    return this.send(redirected(request, new URL(location, request.url), status));
+  }
+
+  #sendOnce(request: OutgoingRequest): Promise<IncomingMessage> {
+    return new Promise((resolve, reject) => {
+      const url = new URL(this.#rewriteUrl(request.url));
+      if (url.protocol !== 'http:' && url.protocol !== 'https:') {
+        throw httpFailure('connection', `Only http and https addresses can be asked, not ${url.protocol}`);
+      }
+      const { request: open } = url.protocol === 'https:' ? https : http;
+      const outgoing = open(url, {
+        agent: agents[url.protocol],
+        method: request.method,
+        headers: { ...request.headers },
+        signal: request.signal,
+      });
+      let answer: IncomingMessage | undefined;
+      // Once there is an answer, whoever reads it is told why it ends.
+      const end = (kind: HttpFailureKind, text: string) => (answer ?? outgoing).destroy(httpFailure(kind, text));
+      const connecting = setTimeout(() => end('connectTimeout', 'No connection in time'), request.connectTimeoutMs);
+      const connected = () => clearTimeout(connecting);
+      outgoing.on('socket', (socket) => {
+        if (!socket.connecting) connected();
+        else socket.once(url.protocol === 'https:' ? 'secureConnect' : 'connect', connected);
+      });
+      outgoing.setTimeout(request.receiveTimeoutMs, () => end('receiveTimeout', 'No answer in time'));
+      outgoing.on('close', connected);
+      outgoing.on('error', (error: NodeJS.ErrnoException) => {
+        // The server had closed the connection that was kept from an earlier request.
+        const wasStale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !answer;
+        if (wasStale) resolve(this.#sendOnce(request));
+        else reject(asHttpFailure(error));
+      });
+      outgoing.on('response', (message) => {
+        answer = addAbortSignal(request.signal, message);
+        resolve(answer);
+      });
+      outgoing.end(request.body);
+    });
+  }
+}
+
+/** The machine may have slept, and then they are dead without a word: a request would wait for its time-out. */
+function closeIdleConnections(): void {
+  const idle = Object.values(agents).flatMap((agent) => Object.values(agent.freeSockets).flat());
+  for (const socket of idle) socket?.destroy();
+}
+
+function redirected(request: OutgoingRequest, target: URL, status: number): OutgoingRequest {
+  const becomesGet = status === 303 || (status <= 302 && request.method === 'POST');
+  const isSameHost = target.host === new URL(request.url).host;
+  const dropped = [...(isSameHost ? [] : PRIVATE_HEADERS), ...(becomesGet ? ['content-type', 'content-length'] : [])];
+  const headers = Object.entries(request.headers).filter(([name]) => !dropped.includes(name.toLowerCase()));
+  return {
+    ...request,
+    url: target.href,
+    headers: Object.fromEntries(headers),
+    maximumRedirects: request.maximumRedirects - 1,
+    ...(becomesGet ? { method: 'GET', body: undefined } : {}),
+  };
+}
+
+function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
+  return Object.assign(new Error(message), { failure: 'http' as const, kind });
+}
+
+/** Says what went wrong without the address, headers or bodies that the system's texts may hold. */
+export function asHttpFailure(error: unknown): HttpFailure {
+  if (isHttpFailure(error)) return error;
+  const { name, code = '' } = error as NodeJS.ErrnoException;
+  if (name === 'AbortError') return httpFailure('cancelled', 'The request was cancelled');
+  if (code === 'ETIMEDOUT') return httpFailure('connectTimeout', 'No connection in time');
+  if (/CERT|SELF_SIGNED|UNABLE_TO_VERIFY|ALTNAME/.test(code)) {
+    return httpFailure('certificate', `The server's certificate was refused (${code})`);
+  }
+  if (code) return httpFailure('connection', `The connection failed (${code})`);
+  return httpFailure('unknown', 'The request failed');
+}

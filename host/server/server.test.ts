@@ -1,0 +1,125 @@
+import { writeFile } from 'node:fs/promises';
+import { request } from 'node:http';
+import { createConnection } from 'node:net';
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { WebSocket } from 'ws';
+import { SEAT_LOST, SEAT_TAKEN } from '../../src/platform/window-seat';
+import { openTestMachine, type TestMachine } from '../../testing/test-platform';
+import { HostServer } from './server';
+
+let test: TestMachine;
+let server: HostServer;
+let cookie: string;
+let mediaPath: string;
+
+beforeAll(async () => {
+  test = await openTestMachine();
+  await writeFile(`${test.folder}/index.html`, 'the page');
+  server = await HostServer.start({ machine: test.machine, pageFolder: test.folder });
+  mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
+  const entered = await ask(server.guard.entrance.replace(server.guard.origin, ''), {});
+  cookie = String(entered.headers['set-cookie']).split(';')[0] ?? '';
+});
+
+afterAll(async () => {
+  await server.close();
+  await test.close();
+});
+
+function ask(path: string, headers: Record<string, string>) {
+  return new Promise<{ status: number; headers: Record<string, unknown> }>((resolve, reject) => {
+    const { host, hostname, port } = new URL(server.guard.origin);
+    request({ hostname, port, path, headers: { host, ...headers }, agent: false }, (response) => {
+      response.resume();
+      resolve({ status: response.statusCode ?? 0, headers: response.headers });
+    })
+      .on('error', reject)
+      .end();
+  });
+}
+
+/** The close code of a socket, or 0 while it stays open. */
+function connect(path: string, headers: Record<string, string>): Promise<{ socket: WebSocket; code: number }> {
+  return new Promise((resolve) => {
+    const socket = new WebSocket(server.guard.origin.replace('http', 'ws') + path, { headers });
+    let timer: NodeJS.Timeout;
+    const end = (code: number) => {
+      clearTimeout(timer);
+      resolve({ socket, code });
+    };
+    socket.on('open', () => {
+      timer = setTimeout(() => end(0), 100);
+    });
+    socket.on('close', end);
+    socket.on('unexpected-response', (_request, response) => end(response.statusCode ?? -1));
+    socket.on('error', () => {});
+  });
+}
+
+it('answers only its own page', async () => {
+  const own = () => ({ cookie });
+  const refused: [string, Record<string, string>][] = [
+    ['no secret', {}],
+    ['a wrong secret', { cookie: `${cookie.slice(0, -4)}AAAA` }],
+    ['a foreign Host, as after a rebound name', { ...own(), host: 'evil.example' }],
+    ['a foreign Origin', { ...own(), origin: 'https://evil.example' }],
+    ['another port of this machine', { ...own(), origin: 'http://127.0.0.1:1' }],
+    ['a picture on a foreign page', { ...own(), 'sec-fetch-site': 'cross-site' }],
+    ['a picture on a page of another port', { ...own(), 'sec-fetch-site': 'same-site' }],
+  ];
+  for (const path of ['/', '//', '/assets/index.js', mediaPath]) {
+    for (const [what, headers] of refused)
+      expect([path, what, (await ask(path, headers)).status]).toEqual([path, what, 403]);
+    expect((await ask(path, own())).status).not.toBe(403);
+  }
+  expect((await ask('/enter?secret=wrong', {})).status).toBe(403);
+
+  for (const [what, headers] of [...refused, ['no Origin', own()] as const]) {
+    const { code } = await connect('/bridge', {
+      origin: server.guard.origin,
+      ...headers,
+      ...('no Origin' === what ? { origin: '' } : {}),
+    });
+    expect([what, code]).toEqual([what, 403]);
+  }
+});
+
+it('keeps its secret out of the address of its window, which waits there for its cookie', async () => {
+  const { address, cookie: given } = server.guard.windowEntry;
+  expect(address).not.toContain(given.value);
+  let giveCookie = () => {};
+  server.guard.expectWindow(
+    new Promise((resolve) => {
+      giveCookie = resolve;
+    }),
+  );
+  const opening = ask(new URL(address).pathname, {});
+  expect(await Promise.race([opening, ask('/', {})])).toMatchObject({ status: 403 });
+  giveCookie();
+  const { status, headers } = await opening;
+  expect([status, headers.location, headers['set-cookie']]).toEqual([303, '/', undefined]);
+  expect((await ask('/', { cookie: `${given.name}=${given.value}` })).status).toBe(200);
+});
+
+it('survives sockets that are refused and break off', async () => {
+  expect((await connect('//', { cookie })).code).toBe(403);
+  const socket = createConnection({ port: Number(new URL(server.guard.origin).port), host: '127.0.0.1' });
+  socket.on('error', () => {});
+  socket.write('GET /bridge HTTP/1.1\r\nHost: evil\r\nConnection: Upgrade\r\nUpgrade: websocket\r\n\r\n');
+  socket.resetAndDestroy();
+  // An error that nobody takes would end the host; here it fails the test.
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect((await ask('/', { cookie })).status).toBe(200);
+});
+
+it('serves one window at a time', async () => {
+  const headers = { cookie, origin: server.guard.origin };
+  const first = await connect('/bridge', headers);
+  expect(first.code).toBe(0);
+  expect((await connect('/bridge', headers)).code).toBe(SEAT_TAKEN);
+  const lost = new Promise((resolve) => first.socket.once('close', resolve));
+  const second = await connect('/bridge?take-over', headers);
+  expect(second.code).toBe(0);
+  expect(await lost).toBe(SEAT_LOST);
+  second.socket.close();
+});

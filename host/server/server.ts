@@ -1,0 +1,99 @@
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { RpcSession } from 'capnweb';
+import { type WebSocket, WebSocketServer } from 'ws';
+import { BRIDGE_LIMITS } from '../../src/platform/bridge';
+import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../../src/platform/window-seat';
+import type { Machine } from '../machine';
+import { Guard, targetOf } from './guard';
+import { PageFiles } from './page-files';
+import { socketTransport } from './socket-transport';
+
+export interface HostServerOptions {
+  readonly machine: Machine;
+  readonly pageFolder: string;
+}
+
+/** Serves the page, its media and its bridge on the loopback interface. */
+export class HostServer {
+  readonly guard: Guard;
+  readonly #http: Server;
+  readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: BRIDGE_LIMITS.maxMessageSize });
+  readonly #options: HostServerOptions;
+  readonly #pageFiles: PageFiles;
+  /** The one main window. */
+  #seat: WebSocket | undefined;
+
+  static async start(options: HostServerOptions): Promise<HostServer> {
+    const http = createServer();
+    await new Promise<void>((resolve, reject) => http.once('error', reject).listen(0, '127.0.0.1', resolve));
+    return new HostServer(http, options);
+  }
+
+  private constructor(http: Server, options: HostServerOptions) {
+    this.#http = http;
+    this.#options = options;
+    this.#pageFiles = new PageFiles(options.pageFolder);
+    this.guard = new Guard((http.address() as AddressInfo).port);
+    http.on('request', (request, response) => {
+      this.#answer(request, response).catch((error) => {
+        console.error(error);
+        if (response.headersSent) response.destroy();
+        else response.writeHead(500).end();
+      });
+    });
+    http.on('upgrade', (request, socket, head) => {
+      const { pathname, searchParams } = targetOf(request);
+      if (pathname !== BRIDGE_PATH || !this.guard.allowsSocket(request)) {
+        socket.on('error', () => socket.destroy());
+        socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
+        return;
+      }
+      this.#sockets.handleUpgrade(request, socket, head, (page) => this.#seatPage(page, searchParams.has(TAKE_OVER)));
+    });
+  }
+
+  /** Returns when all that the pages held has ended. */
+  async close(): Promise<void> {
+    const closings = [...this.#sockets.clients].map((page) => {
+      page.terminate();
+      return new Promise((resolve) => page.once('close', resolve));
+    });
+    await Promise.all(closings);
+    this.#http.closeAllConnections();
+    await new Promise((resolve) => this.#http.close(resolve));
+  }
+
+  async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    response.setHeader('cross-origin-resource-policy', 'same-origin');
+    response.setHeader('x-content-type-options', 'nosniff');
+    response.setHeader('referrer-policy', 'no-referrer');
+    const admission = await this.guard.admit(request);
+    if (admission) {
+      response.writeHead(303, admission).end();
+      return;
+    }
+    if (!this.guard.allows(request)) {
+      response.writeHead(403, { 'content-type': 'text/plain' }).end('Start QOR to open its window.');
+      return;
+    }
+    const { pathname } = targetOf(request);
+    if (await this.#options.machine.serve(pathname, request, response)) return;
+    await this.#pageFiles.serve(pathname, response);
+  }
+
+  #seatPage(page: WebSocket, takesOver: boolean): void {
+    if (this.#seat && !takesOver) {
+      page.close(SEAT_TAKEN);
+      return;
+    }
+    this.#seat?.close(SEAT_LOST);
+    this.#seat = page;
+    const platform = this.#options.machine.lend(this.guard.origin);
+    page.once('close', () => {
+      platform[Symbol.dispose]();
+      if (this.#seat === page) this.#seat = undefined;
+    });
+    new RpcSession(socketTransport(page), platform, { limits: BRIDGE_LIMITS });
+  }
+}

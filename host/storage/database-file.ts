@@ -1,0 +1,143 @@
+import { accessSync, constants } from 'node:fs';
+import { dirname } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import type { OpenDatabaseOptions, SqlChange, SqlRow, SqlValue } from '../../src/platform/database';
+import { Turns } from '../turns';
+import { DatabaseFailure, explainFailure } from './database-failure';
+
+/** What a page may do: work with the tables of this file, not attach or write others. */
+const ALLOWED = /^\s*(SELECT|INSERT|UPDATE|DELETE|WITH|CREATE)\b/i;
+
+/** One way into the file. Every statement is prepared once. */
+export class Connection {
+  readonly #sqlite: Sqlite.Database;
+  readonly #path: string;
+  readonly #statements = new Map<string, Sqlite.Statement<SqlValue[], SqlRow>>();
+
+  constructor(sqlite: Sqlite.Database, path: string) {
+    this.#sqlite = sqlite;
+    this.#path = path;
+    // SQLite's own comparisons know the letters A to Z only.
+    sqlite.function('contains_ignoring_case', { deterministic: true }, (text: unknown, part: unknown) =>
+      Number(typeof text === 'string' && text.toLowerCase().includes(String(part).toLowerCase())),
+    );
+  }
+
+  get isInTransaction(): boolean {
+    return this.#sqlite.inTransaction;
+  }
+
+  /** For the host's own statements. */
+  execute(sql: string): void {
+    this.#explained(() => this.#sqlite.exec(sql));
+  }
+
+  all(sql: string, parameters: readonly SqlValue[]): SqlRow[] {
+    return this.#explained(() => this.#statement(sql).all(...parameters));
+  }
+
+  run(sql: string, parameters: readonly SqlValue[]): SqlChange {
+    return this.#explained(() => change(this.#statement(sql).run(...parameters)));
+  }
+
+  /** All rows or none, also inside a transaction. */
+  runMany(sql: string, rows: readonly (readonly SqlValue[])[]): SqlChange[] {
+    return this.#explained(() => {
+      const statement = this.#statement(sql);
+      return this.#sqlite.transaction(() => rows.map((parameters) => change(statement.run(...parameters))))();
+    });
+  }
+
+  #statement(sql: string): Sqlite.Statement<SqlValue[], SqlRow> {
+    const known = this.#statements.get(sql);
+    if (known) return known;
+    if (!ALLOWED.test(sql)) throw new DatabaseFailure('refused', `A page may not run this statement: ${sql}`);
+    const statement = this.#sqlite.prepare<SqlValue[], SqlRow>(sql);
+    this.#statements.set(sql, statement);
+    return statement;
+  }
+
+  #explained<R>(action: () => R): R {
+    try {
+      return action();
+    } catch (error) {
+      throw explainFailure(error, this.#path);
+    }
+  }
+}
+
+function change({ changes, lastInsertRowid }: Sqlite.RunResult): SqlChange {
+  return { changes, lastInsertRowId: Number(lastInsertRowid) };
+}
+
+/** An open file, held against other processes. What is committed can be read while somebody writes. */
+export class DatabaseFile {
+  readonly writer: Connection;
+  readonly reader: Connection;
+  /** Who writes takes a turn. */
+  readonly turns = new Turns();
+  readonly #connections: readonly Sqlite.Database[];
+
+  private constructor(path: string, lock: Sqlite.Database, writer: Sqlite.Database, reader: Sqlite.Database) {
+    this.writer = new Connection(writer, path);
+    this.reader = new Connection(reader, path);
+    this.#connections = [reader, writer, lock];
+  }
+
+  static open(path: string, { maximumBytes, compact, setup = [] }: OpenDatabaseOptions): DatabaseFile {
+    const opened: Sqlite.Database[] = [];
+    const connect = (file: string, options?: Sqlite.Options) => {
+      const sqlite = new Sqlite(file, options);
+      opened.unshift(sqlite);
+      return sqlite;
+    };
+    try {
+      accessSync(dirname(path), constants.W_OK);
+      const lock = connect(`${path}.lock`, { timeout: 0 });
+      // The system takes this lock back when the process ends, however it ends.
+      lock.exec('PRAGMA journal_mode = MEMORY; BEGIN EXCLUSIVE');
+      const writer = connect(path);
+      // A file that can't be read fails here, before anything is written to it.
+      writer.exec('SELECT COUNT(*) FROM sqlite_schema');
+      writer.pragma('journal_mode = WAL');
+      // After a power cut the last commits may be missing, but the file is sound.
+      writer.pragma('synchronous = NORMAL');
+      if (compact) compactFile(writer, compact);
+      if (maximumBytes) writer.pragma(`max_page_count = ${Math.floor(maximumBytes / pragma(writer, 'page_size'))}`);
+      const file = new DatabaseFile(path, lock, writer, connect(path, { readonly: true }));
+      writer.transaction(() => {
+        for (const statement of setup) file.writer.run(statement, []);
+      })();
+      return file;
+    } catch (error) {
+      for (const sqlite of opened) sqlite.close();
+      throw explainFailure(error, path);
+    }
+  }
+
+  sizeBytes(): number {
+    const [row] = this.reader.all('SELECT page_count * page_size AS size FROM pragma_page_count, pragma_page_size', []);
+    return Number(row?.size);
+  }
+
+  close(): void {
+    for (const sqlite of this.#connections) sqlite.close();
+  }
+}
+
+function compactFile(sqlite: Sqlite.Database, { minimumBytes, ratio }: { minimumBytes: number; ratio: number }): void {
+  const pages = pragma(sqlite, 'page_count');
+  const usedPages = pages - pragma(sqlite, 'freelist_count');
+  if (pages * pragma(sqlite, 'page_size') < minimumBytes || pages < usedPages * ratio) return;
+  try {
+    sqlite.exec('VACUUM');
+    sqlite.pragma('wal_checkpoint(TRUNCATE)');
+  } catch (error) {
+    // It needs room for a copy. Without that the database is as good as before.
+    if (!(error instanceof Sqlite.SqliteError && error.code === 'SQLITE_FULL')) throw error;
+  }
+}
+
+function pragma(sqlite: Sqlite.Database, name: string): number {
+  return Number(sqlite.pragma(name, { simple: true }));
+}

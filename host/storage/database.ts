@@ -1,0 +1,205 @@
+import { join } from 'node:path';
+import { RpcTarget } from 'capnweb';
+import {
+  type Databases,
+  databaseExtension,
+  type OpenDatabaseOptions,
+  type SqlChange,
+  type SqlDatabase,
+  type SqlRow,
+  type SqlTransaction,
+  type SqlValue,
+} from '../../src/platform/database';
+import { DatabaseFailure } from './database-failure';
+import { type Connection, DatabaseFile } from './database-file';
+import type { FolderAccess } from './folder-access';
+
+/** Long for a page that works between two statements, short for a person who waits. */
+const IDLE_LIMIT_MS = 5000;
+
+/** By path. A page that loads anew opens its database while the host still ends the old page. */
+const openFiles = new Map<string, { readonly file: DatabaseFile; users: number }>();
+
+export class HostDatabases extends RpcTarget implements Databases {
+  readonly #access: FolderAccess;
+
+  constructor(access: FolderAccess) {
+    super();
+    this.#access = access;
+  }
+
+  async open(options: OpenDatabaseOptions): Promise<SqlDatabase> {
+    const path = this.#access.check(join(options.folder, options.name + databaseExtension));
+    const shared = openFiles.get(path) ?? { file: DatabaseFile.open(path, options), users: 0 };
+    openFiles.set(path, shared);
+    shared.users += 1;
+    return new HostDatabase(shared.file, () => {
+      shared.users -= 1;
+      if (shared.users > 0) return;
+      openFiles.delete(path);
+      shared.file.close();
+    });
+  }
+}
+
+class HostDatabase extends RpcTarget implements SqlDatabase {
+  readonly #file: DatabaseFile;
+  readonly #onClose: () => void;
+  readonly #running = new Set<HostTransaction>();
+  #isOpen = true;
+
+  constructor(file: DatabaseFile, onClose: () => void) {
+    super();
+    this.#file = file;
+    this.#onClose = onClose;
+  }
+
+  async all(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlRow[]> {
+    this.#refuseWhenClosed();
+    return this.#file.reader.all(sql, parameters);
+  }
+
+  run(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlChange> {
+    return this.#write((writer) => writer.run(sql, parameters));
+  }
+
+  runMany(sql: string, rows: readonly (readonly SqlValue[])[]): Promise<SqlChange[]> {
+    return this.#write((writer) => writer.runMany(sql, rows));
+  }
+
+  async begin(): Promise<SqlTransaction> {
+    await this.#takeTurn();
+    try {
+      const transaction = new HostTransaction(this.#file, () => this.#running.delete(transaction));
+      this.#running.add(transaction);
+      return transaction;
+    } catch (error) {
+      this.#file.turns.end();
+      throw error;
+    }
+  }
+
+  async sizeBytes(): Promise<number> {
+    this.#refuseWhenClosed();
+    return this.#file.sizeBytes();
+  }
+
+  async close(): Promise<void> {
+    if (!this.#isOpen) return;
+    this.#isOpen = false;
+    for (const transaction of this.#running) transaction[Symbol.dispose]();
+    this.#onClose();
+  }
+
+  [Symbol.dispose](): void {
+    void this.close();
+  }
+
+  async #write<R>(action: (writer: Connection) => R): Promise<R> {
+    await this.#takeTurn();
+    try {
+      return action(this.#file.writer);
+    } finally {
+      this.#file.turns.end();
+    }
+  }
+
+  async #takeTurn(): Promise<void> {
+    this.#refuseWhenClosed();
+    await this.#file.turns.begin();
+    if (this.#isOpen) return;
+    this.#file.turns.end();
+    this.#refuseWhenClosed();
+  }
+
+  #refuseWhenClosed(): void {
+    if (!this.#isOpen) throw new DatabaseFailure('closed', 'The database was closed');
+  }
+}
+
+/** Holds the turn to write until it is committed or rolled back. */
+class HostTransaction extends RpcTarget implements SqlTransaction {
+  readonly #file: DatabaseFile;
+  readonly #onEnd: () => void;
+  readonly #idleWatch: NodeJS.Timeout;
+  #isIdle = false;
+  #endReason: unknown;
+
+  constructor(file: DatabaseFile, onEnd: () => void) {
+    super();
+    this.#file = file;
+    this.#onEnd = onEnd;
+    file.writer.execute('BEGIN IMMEDIATE');
+    this.#idleWatch = setInterval(() => this.#endWhenIdle(), IDLE_LIMIT_MS);
+  }
+
+  async all(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlRow[]> {
+    return this.#use((writer) => writer.all(sql, parameters));
+  }
+
+  async run(sql: string, parameters: readonly SqlValue[] = []): Promise<SqlChange> {
+    return this.#use((writer) => writer.run(sql, parameters));
+  }
+
+  async runMany(sql: string, rows: readonly (readonly SqlValue[])[]): Promise<SqlChange[]> {
+    return this.#use((writer) => writer.runMany(sql, rows));
+  }
+
+  async savepoint(): Promise<void> {
+    this.#use((writer) => writer.execute('SAVEPOINT step'));
+  }
+
+  async release(): Promise<void> {
+    this.#use((writer) => writer.execute('RELEASE step'));
+  }
+
+  async rollbackTo(): Promise<void> {
+    this.#use((writer) => writer.execute('ROLLBACK TO step; RELEASE step'));
+  }
+
+  async commit(): Promise<void> {
+    this.#use((writer) => writer.execute('COMMIT'));
+    this.#end(over('it was committed'));
+  }
+
+  async rollback(): Promise<void> {
+    this.#end(over('it was rolled back'));
+  }
+
+  [Symbol.dispose](): void {
+    this.#end(over('it was given up'));
+  }
+
+  #use<R>(action: (writer: Connection) => R): R {
+    if (this.#endReason) throw this.#endReason;
+    this.#isIdle = false;
+    const { writer } = this.#file;
+    try {
+      return action(writer);
+    } catch (error) {
+      // After some failures, a full disk among them, SQLite has rolled everything back: nothing may follow.
+      if (!writer.isInTransaction) this.#end(error);
+      throw error;
+    }
+  }
+
+  /** Nobody may keep the others waiting: a write outside the transaction that its own code awaits never comes. */
+  #endWhenIdle(): void {
+    if (this.#isIdle && this.#file.turns.hasWaiting) this.#end(over('it did nothing while others waited'));
+    this.#isIdle = true;
+  }
+
+  /** `reason` is thrown at whoever uses it afterwards. */
+  #end(reason: unknown): void {
+    if (this.#endReason) return;
+    this.#endReason = reason;
+    clearInterval(this.#idleWatch);
+    if (this.#file.writer.isInTransaction) this.#file.writer.execute('ROLLBACK');
+    this.#file.turns.end();
+    this.#onEnd();
+  }
+}
+
+function over(reason: string): DatabaseFailure {
+  return new DatabaseFailure('ended', `The transaction is over: ${reason}`);
+}

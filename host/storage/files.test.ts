@@ -1,0 +1,56 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { Files } from '../../src/platform/files';
+import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
+
+let test: TestPlatform;
+let files: Files;
+let folder: string;
+
+beforeAll(async () => {
+  test = await openTestPlatform();
+  files = test.platform.files;
+  folder = `${(await files.folders()).documents}/music`;
+  await files.createFolder(`${folder}/a/b`);
+  await files.writeText(`${folder}/a/b/song.m4a`, 'sound');
+});
+
+afterAll(() => test.close());
+
+it('tells files from folders, many at once', async () => {
+  const paths = [`${folder}/a/b/song.m4a`, `${folder}/a`, `${folder}/missing`, `${folder}/a/b/song.m4a/deeper`];
+  expect(await files.existing(paths)).toEqual([true, false, false, false]);
+  expect([await files.folderExists(`${folder}/a`), await files.folderExists(`${folder}/missing`)]).toEqual([
+    true,
+    false,
+  ]);
+  expect((await files.list(folder, { recursive: true })).map(({ name }) => name).sort()).toEqual([
+    'a',
+    'b',
+    'song.m4a',
+  ]);
+});
+
+it('answers what was not there to do, and fails on the rest with the system’s code', async () => {
+  expect([await files.delete(`${folder}/missing`), await files.deleteFolderIfEmpty(`${folder}/a`)]).toEqual([
+    false,
+    false,
+  ]);
+  expect([await files.createExclusive(`${folder}/new`), await files.createExclusive(`${folder}/new`)]).toEqual([
+    true,
+    false,
+  ]);
+  await expect(files.list(`${folder}/missing`)).rejects.toMatchObject({ code: 'ENOENT', path: `${folder}/missing` });
+  await expect(files.writeText(`${folder}/a`, 'x')).rejects.toMatchObject({ code: 'EISDIR' });
+  // The refused write leaves nothing half done behind.
+  expect((await files.list(folder)).map(({ name }) => name).sort()).toEqual(['a', 'new']);
+});
+
+it('stays in the folders of QOR and of the person’s choice', async () => {
+  const outside = `${test.folder}-outside`;
+  for (const path of [outside, `${folder}/../../../../etc/hostname`, 'relative']) {
+    await expect(files.exists(path)).rejects.toMatchObject({ code: 'EACCES' });
+  }
+  await test.platform.system.grantAccess(outside);
+  expect(await files.existing([outside, `${outside}/...and more`])).toEqual([false, false]);
+  await expect(files.exists(`${outside}2`)).rejects.toMatchObject({ code: 'EACCES' });
+});

@@ -1,0 +1,153 @@
+import type { Dirent, Stats } from 'node:fs';
+import * as fs from 'node:fs/promises';
+import { join } from 'node:path';
+import { RpcTarget } from 'capnweb';
+import type { ApplicationFolders, FileEntry, Files } from '../../src/platform/files';
+import type { FolderAccess } from './folder-access';
+import { writeWhole } from './write-whole';
+
+export class HostFiles extends RpcTarget implements Files {
+  readonly #folders: ApplicationFolders;
+  readonly #access: FolderAccess;
+
+  constructor(folders: ApplicationFolders, access: FolderAccess) {
+    super();
+    this.#folders = folders;
+    this.#access = access;
+  }
+
+  async folders(): Promise<ApplicationFolders> {
+    return this.#folders;
+  }
+
+  async exists(path: string): Promise<boolean> {
+    return (await this.#stat(path))?.isFile() ?? false;
+  }
+
+  existing(paths: readonly string[]): Promise<boolean[]> {
+    return Promise.all(paths.map((path) => this.exists(path)));
+  }
+
+  async folderExists(path: string): Promise<boolean> {
+    return (await this.#stat(path))?.isDirectory() ?? false;
+  }
+
+  async size(path: string): Promise<number> {
+    return (await fs.stat(this.#access.check(path))).size;
+  }
+
+  readText(path: string): Promise<string> {
+    return fs.readFile(this.#access.check(path), 'utf8');
+  }
+
+  async readBytes(path: string): Promise<Uint8Array> {
+    return new Uint8Array(await fs.readFile(this.#access.check(path)));
+  }
+
+  writeText(path: string, text: string): Promise<void> {
+    return writeWhole(this.#access.check(path), text);
+  }
+
+  writeBytes(path: string, bytes: Uint8Array): Promise<void> {
+    return writeWhole(this.#access.check(path), bytes);
+  }
+
+  appendText(path: string, text: string): Promise<void> {
+    return fs.appendFile(this.#access.check(path), text);
+  }
+
+  appendBytes(path: string, bytes: Uint8Array): Promise<void> {
+    return fs.appendFile(this.#access.check(path), bytes);
+  }
+
+  async flush(path: string): Promise<void> {
+    const file = await fs.open(this.#access.check(path), 'r+');
+    try {
+      await file.sync();
+    } finally {
+      await file.close();
+    }
+  }
+
+  async createExclusive(path: string): Promise<boolean> {
+    try {
+      await (await fs.open(this.#access.check(path), 'wx')).close();
+      return true;
+    } catch (error) {
+      if (codeOf(error) === 'EEXIST') return false;
+      throw error;
+    }
+  }
+
+  rename(from: string, to: string): Promise<void> {
+    return fs.rename(this.#access.check(from), this.#access.check(to));
+  }
+
+  copy(from: string, to: string): Promise<void> {
+    return fs.copyFile(this.#access.check(from), this.#access.check(to));
+  }
+
+  hardLink(existing: string, created: string): Promise<void> {
+    return fs.link(this.#access.check(existing), this.#access.check(created));
+  }
+
+  async delete(path: string): Promise<boolean> {
+    try {
+      await fs.unlink(this.#access.check(path));
+      return true;
+    } catch (error) {
+      if (codeOf(error) === 'ENOENT') return false;
+      throw error;
+    }
+  }
+
+  async createFolder(path: string): Promise<void> {
+    await fs.mkdir(this.#access.check(path), { recursive: true });
+  }
+
+  deleteFolder(path: string): Promise<void> {
+    return fs.rm(this.#access.check(path), { recursive: true, force: true });
+  }
+
+  async deleteFolderIfEmpty(path: string): Promise<boolean> {
+    try {
+      await fs.rmdir(this.#access.check(path));
+      return true;
+    } catch (error) {
+      if (['ENOTEMPTY', 'EEXIST', 'ENOENT'].includes(codeOf(error) ?? '')) return false;
+      throw error;
+    }
+  }
+
+  async list(path: string, { recursive = false }: { recursive?: boolean } = {}): Promise<FileEntry[]> {
+    const entries = await fs.readdir(this.#access.check(path), { withFileTypes: true, recursive });
+    const described = await Promise.all(entries.map(describe));
+    return described.filter((entry) => entry !== null);
+  }
+
+  async #stat(path: string): Promise<Stats | null> {
+    try {
+      return await fs.stat(this.#access.check(path));
+    } catch (error) {
+      if (['ENOENT', 'ENOTDIR'].includes(codeOf(error) ?? '')) return null;
+      throw error;
+    }
+  }
+}
+
+async function describe(entry: Dirent): Promise<FileEntry | null> {
+  const path = join(entry.parentPath, entry.name);
+  const kind = entry.isFile() ? 'file' : entry.isDirectory() ? 'folder' : 'other';
+  try {
+    const { size, mtime } = await fs.lstat(path);
+    return { path, name: entry.name, kind, size: kind === 'folder' ? 0 : size, modified: mtime };
+  } catch (error) {
+    // Deleted since the folder was read.
+    if (codeOf(error) === 'ENOENT') return null;
+    throw error;
+  }
+}
+
+function codeOf(error: unknown): string | undefined {
+  return (error as NodeJS.ErrnoException).code;
+}

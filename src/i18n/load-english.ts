@@ -1,4 +1,0 @@
-import { setLocale } from './texts';
-
-// Every test file finds the texts loaded, as every part of the application does.
-await setLocale('en');

@@ -1,0 +1,19 @@
+import { platformProvider } from '../../../platform-provider';
+import { provider } from '../../../state/provider';
+import type { QorAudioService } from './audio-service';
+import { SilentAudioSession } from './audio-session';
+import { MpvAudioService } from './mpv/mpv-audio-service';
+import { MpvEngine } from './mpv/mpv-engine';
+import { NativePlayerAudioService } from './page/native-player-audio-service';
+import { PageEngine } from './page/page-engine';
+import { Speaker } from './page/speaker';
+
+/** One for the whole application, shared by music and live radio. */
+export const audioServiceProvider = provider<QorAudioService>('audioService', (ref) => {
+  const { audioEngines, media, clock } = ref.watch(platformProvider);
+  const session = new SilentAudioSession();
+  if (audioEngines) {
+    return new MpvAudioService(new MpvEngine(audioEngines), session, clock);
+  }
+  return new NativePlayerAudioService(new PageEngine(media, clock, new Speaker(clock)), session, clock);
+});

@@ -1,0 +1,57 @@
+import { EventStream, type Stream } from '../../../state/stream';
+
+export type InterruptionKind = 'duck' | 'pause' | 'unknown';
+
+export interface Interruption {
+  readonly phase: 'begin' | 'end';
+  readonly kind: InterruptionKind;
+}
+
+/** Who else wants to be heard on this machine. */
+export interface AudioSession {
+  readonly interruptions: Stream<Interruption>;
+  /** The headphones were pulled out, and everybody near would hear what plays. */
+  readonly becomingNoisy: Stream<void>;
+  setActive(isActive: boolean): Promise<void>;
+}
+
+/** Browsers tell a page nothing of this. */
+export class SilentAudioSession implements AudioSession {
+  readonly interruptions = new EventStream<Interruption>();
+  readonly becomingNoisy = new EventStream<void>();
+
+  async setActive(): Promise<void> {}
+}
+
+export interface Interruptible {
+  readonly isPlaying: boolean;
+  readonly volume: number;
+  play(): Promise<void>;
+  pause(): Promise<void>;
+  setVolume(volume: number): Promise<void>;
+}
+
+/** Makes room for other sounds and comes back after them. Answers how to stop doing so. */
+export function yieldToOthers(session: AudioSession, player: Interruptible): (() => void)[] {
+  let wasPlaying = false;
+  let fullVolume = 1;
+  const react = async ({ phase, kind }: Interruption) => {
+    if (phase === 'begin' && kind === 'duck') {
+      fullVolume = player.volume;
+      await player.setVolume(fullVolume / 2);
+    } else if (phase === 'begin') {
+      wasPlaying = player.isPlaying;
+      if (wasPlaying) await player.pause();
+    } else if (kind === 'duck') {
+      await player.setVolume(fullVolume);
+    } else if (kind === 'pause') {
+      const resumes = wasPlaying;
+      wasPlaying = false;
+      if (resumes) await player.play();
+    }
+  };
+  return [
+    session.interruptions.listen((interruption) => void react(interruption)),
+    session.becomingNoisy.listen(() => void player.pause()),
+  ];
+}

@@ -1,0 +1,85 @@
+import type { Clock } from '../../../../platform/clock';
+import type { QorAudioDevice } from '../audio-service';
+import type { AudioSession } from '../audio-session';
+import { EngineAudioService } from '../engine-audio-service';
+import type { PlaybackEndReason, TransportFailureKind } from '../playback-end-reason';
+import type { EngineError } from '../playback-engine';
+import type { MpvEngine } from './mpv-engine';
+
+const AUTOMATIC: QorAudioDevice = { name: 'auto', description: '' };
+
+/** The back end on libmpv, which also chooses the output device. */
+export class MpvAudioService extends EngineAudioService {
+  readonly #engine: MpvEngine;
+
+  constructor(engine: MpvEngine, session: AudioSession, clock: Clock) {
+    super('MpvAudioService', engine, session, clock);
+    this.#engine = engine;
+  }
+
+  /** Fails with a text for the person when libmpv is missing. */
+  override async initialize(): Promise<void> {
+    const { devices, device } = this.#engine;
+    devices.listen((found) => {
+      this.log.debug(`Audio devices changed: ${found.length} devices`);
+      this.audioDevicesStream.emit(found);
+    });
+    device.listen((name) => {
+      this.log.debug(`Audio device changed: ${name}`);
+      this.audioDeviceStream.emit(this.#find(name) ?? { name, description: name });
+    });
+    await super.initialize();
+    await this.#engine.start();
+  }
+
+  /** libmpv accepts any name, and is then silent. */
+  async setAudioDevice({ name, description }: QorAudioDevice): Promise<void> {
+    this.log.info(`Setting audio device: ${name} (${description})`);
+    const device = this.#find(name);
+    if (!device) this.log.warning(`Audio device not found: ${name}, falling back to auto`);
+    await this.#engine.setDevice((device ?? AUTOMATIC).name);
+  }
+
+  /** Of all that was said about a failure, the line that tells most. */
+  protected reasonOf({ message }: Extract<EngineError, { type: 'failed' }>): PlaybackEndReason {
+    const reasons = message.split('\n').map(classifyMpvMessage);
+    return reasons.sort((a, b) => ranks.indexOf(a.type) - ranks.indexOf(b.type))[0] ?? unknownFailure;
+  }
+
+  #find(name: string): QorAudioDevice | undefined {
+    return this.#engine.devices.value.find((device) => device.name === name);
+  }
+}
+
+const unknownFailure: PlaybackEndReason = { type: 'UnclassifiedFailure', raw: '' };
+
+const ranks: readonly PlaybackEndReason['type'][] = [
+  'OutputDeviceFailed',
+  'TransportFailed',
+  'MediaUnopenable',
+  'DecoderFailed',
+  'UnclassifiedFailure',
+];
+
+export function classifyMpvMessage(message: string): PlaybackEndReason {
+  const text = message.toLowerCase();
+  // Whoever has a signed address can fetch the medium: only its beginning is told.
+  const raw = message.replace(/https?:\/\/\S{40}\S+/g, (url) => `${url.slice(0, 40)}...`);
+  if (/audio device|audio output|audio driver|\[ao\]|^ao:/.test(text)) return { type: 'OutputDeviceFailed', raw };
+  if (/^tcp:|ffurl_read|connection|socket|timed out|unreachable/.test(text)) {
+    return { type: 'TransportFailed', kind: transportKind(text), raw };
+  }
+  if (/failed to open|cannot open|could not open|no such file|failed to recognize/.test(text)) {
+    return { type: 'MediaUnopenable', raw };
+  }
+  if (/decoder|could not decode/.test(text)) return { type: 'DecoderFailed', raw };
+  return { type: 'UnclassifiedFailure', raw };
+}
+
+function transportKind(text: string): TransportFailureKind {
+  if (/timed out|timeout/.test(text)) return 'timeout';
+  if (text.includes('reset')) return 'reset';
+  if (/failed host lookup|name resolution|dns/.test(text)) return 'dns';
+  if (/tls|ssl|certificate/.test(text)) return 'tls';
+  return text.includes('refused') ? 'refused' : 'unknown';
+}

@@ -1,0 +1,38 @@
+import type { Clock } from '../../../../platform/clock';
+import type { AudioSession } from '../audio-session';
+import { EngineAudioService } from '../engine-audio-service';
+import type { PlaybackEndReason } from '../playback-end-reason';
+import type { EngineError, PlaybackEngine } from '../playback-engine';
+
+/** The back end on the page's own engine. */
+export class NativePlayerAudioService extends EngineAudioService {
+  readonly #engine: PlaybackEngine;
+
+  constructor(engine: PlaybackEngine, session: AudioSession, clock: Clock) {
+    super('NativePlayerAudioService', engine, session, clock);
+    this.#engine = engine;
+  }
+
+  /** The page plays through the system's own choice. */
+  async setAudioDevice(): Promise<void> {}
+
+  /** Browsers know no duration of most live streams, but how much of them has come. */
+  override async seekToLive(): Promise<boolean> {
+    return (await super.seekToLive()) || this.reachesEdge(this.#engine.bufferedPositionMs);
+  }
+
+  /** The first text that the message contains decides. */
+  protected reasonOf({ code, message }: Extract<EngineError, { type: 'failed' }>): PlaybackEndReason {
+    const raw = `Player error: code=${code}, message=${message}`;
+    const text = message.toLowerCase();
+    if (/audio track|audio sink|audiotrack/.test(text)) return { type: 'OutputDeviceFailed', raw };
+    if (/source error|unable to connect|socket|timeout|unexpected end of stream/.test(text)) {
+      return { type: 'TransportFailed', kind: text.includes('timeout') ? 'timeout' : 'reset', raw };
+    }
+    if (/response code: 4[01]|unrecognized input format|none of the available extractors|file not found/.test(text)) {
+      return { type: 'MediaUnopenable', raw };
+    }
+    if (/decoder|decoding/.test(text)) return { type: 'DecoderFailed', raw };
+    return { type: 'UnclassifiedFailure', raw };
+  }
+}

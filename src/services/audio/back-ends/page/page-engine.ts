@@ -1,0 +1,422 @@
+import { Logger } from '../../../../core/logging/logger';
+import type { Clock, Timer } from '../../../../platform/clock';
+import type { Media, MediaSource } from '../../../../platform/media';
+import { contentEquals } from '../../../../state/content-equals';
+import { idlePlayerState, type QorPlayerState } from '../audio-service';
+import { type EngineError, PlaybackEngine } from '../playback-engine';
+import { findMediumEdges, type MediumEdges, noEdges } from './medium-edges';
+import type { Speaker } from './speaker';
+
+const log = new Logger('PageEngine');
+
+const POSITION_PERIOD_MS = 200;
+/** An element that is told to play is heard with the next block of sound. */
+const START_DELAY_MS = 7;
+/** An element that lost its connection waits for ever. After this long the host is asked what it knows. */
+const STALLS_AFTER_MS = 2000;
+/** The last moments are measured anew, for timers are not exact. */
+const FINAL_APPROACH_MS = 30;
+/** Whoever asks for the next source stops the present one first. */
+const SPARE_FOR_MS = 5000;
+
+/** What an element says of its error, where the host knows no better. */
+const elementErrors: Readonly<Record<number, string>> = {
+  2: 'socket closed',
+  3: 'decoding failed',
+  4: 'unrecognized input format',
+};
+
+/** One source in one of the elements. */
+interface Deck {
+  readonly source: MediaSource;
+  readonly element: HTMLAudioElement;
+  readonly key: string;
+  /** Ends with the deck, and with it all that listens to the element. */
+  readonly lifetime: AbortController;
+  edges: MediumEdges | null;
+}
+
+/** Plays in audio elements, fed by the host. */
+export class PageEngine extends PlaybackEngine {
+  readonly #media: Media;
+  readonly #clock: Clock;
+  readonly #speaker: Speaker;
+  readonly #freeElements: HTMLAudioElement[] = [];
+  #deck: Deck | null = null;
+  #next: Deck | null = null;
+  /** The source before, whose last moments are still to be heard. */
+  #ending: Deck | null = null;
+  /** Was loaded ahead when everything was cleared, and may be the very source that is opened now. */
+  #spare: Deck | null = null;
+  #isWanted = false;
+  #volume = 1;
+  #loads = 0;
+  #appends = 0;
+  #ticks: Timer | null = null;
+  #advance: Timer | null = null;
+  #waitsSinceMs: number | null = null;
+
+  constructor(media: Media, clock: Clock, speaker: Speaker) {
+    super();
+    this.#media = media;
+    this.#clock = clock;
+    this.#speaker = speaker;
+    speaker.onFailure(() => this.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' }));
+  }
+
+  override get positionMs(): number {
+    return Math.round((this.#deck?.element.currentTime ?? 0) * 1000);
+  }
+
+  override get durationMs(): number | null {
+    const { duration = Number.NaN } = this.#deck?.element ?? {};
+    return Number.isFinite(duration) ? Math.round(duration * 1000) : null;
+  }
+
+  override get bufferedPositionMs(): number {
+    const { buffered, currentTime = 0 } = this.#deck?.element ?? {};
+    for (let range = 0; buffered && range < buffered.length; range += 1) {
+      const end = buffered.end(range);
+      if (buffered.start(range) <= currentTime && currentTime <= end) return Math.round(end * 1000);
+    }
+    return this.positionMs;
+  }
+
+  get length(): number {
+    return (this.#deck ? 1 : 0) + (this.#next ? 1 : 0);
+  }
+
+  async open(source: MediaSource): Promise<number | null> {
+    this.#clear();
+    const load = this.#loads;
+    const deck = this.#takeSpare(source) ?? (await this.#load(source));
+    if (load !== this.#loads) {
+      this.#release(deck);
+      throw interrupted;
+    }
+    this.#deck = deck;
+    this.#tell();
+    await this.#untilKnown(deck);
+    this.#follow(deck);
+    return this.durationMs;
+  }
+
+  async append(source: MediaSource): Promise<void> {
+    await this.removeNext();
+    const append = this.#appends;
+    const next = await this.#load(source);
+    if (append !== this.#appends || !this.#deck) {
+      this.#release(next);
+      return;
+    }
+    this.#next = next;
+    this.#speaker.connect(next.element);
+    // Without it the end of the present source is an end like any other.
+    this.#listen(next, 'error', () => {
+      if (next !== this.#next) return;
+      log.warning('The next source could not be loaded ahead');
+      void this.removeNext();
+    });
+    for (const deck of [next, this.#deck]) deck.edges ??= await findMediumEdges(deck.element.src);
+  }
+
+  async removeNext(): Promise<void> {
+    this.#appends += 1;
+    this.#release(this.#next);
+    this.#next = null;
+  }
+
+  async play(): Promise<void> {
+    const deck = this.#deck;
+    if (!deck) return;
+    this.#isWanted = true;
+    this.#speaker.connect(deck.element);
+    this.#speaker.wake();
+    const beginning = deck.element.play();
+    this.#ticks ??= this.#clock.every(POSITION_PERIOD_MS, () => this.#tick());
+    this.#tell();
+    try {
+      await beginning;
+    } catch (error) {
+      // A pause or another source came first: that is no failure of this one.
+      if ((error as DOMException).name === 'AbortError' || deck !== this.#deck) return;
+      await this.pause();
+      throw error;
+    }
+  }
+
+  async pause(): Promise<void> {
+    this.#isWanted = false;
+    this.#deck?.element.pause();
+    this.#end();
+    this.#halt();
+    this.#tell();
+  }
+
+  async stop(): Promise<void> {
+    this.#clear();
+    this.durations.emit(null);
+    this.positions.emit(0);
+    this.bufferedPositions.emit(0);
+    this.#tell();
+  }
+
+  async seekTo(positionMs: number): Promise<void> {
+    const deck = this.#deck;
+    if (!deck) return;
+    const seeked = new Promise<void>((resolve) => {
+      for (const event of ['seeked', 'error'] as const) this.#listen(deck, event, resolve);
+      deck.lifetime.signal.addEventListener('abort', () => resolve());
+    });
+    deck.element.currentTime = positionMs / 1000;
+    this.positions.emit(positionMs);
+    await seeked;
+    // An element that had come to its end has paused itself.
+    if (deck === this.#deck && this.#isWanted && deck.element.paused) await this.play();
+  }
+
+  async setSpeed(speed: number): Promise<void> {
+    this.speeds.emit(speed);
+    this.#adjustAll();
+  }
+
+  async setVolume(volume: number): Promise<void> {
+    this.#volume = volume;
+    this.#adjustAll();
+  }
+
+  override dispose(): void {
+    this.#clear();
+    this.#dropSpare();
+    this.#speaker.close();
+    super.dispose();
+  }
+
+  async #load(source: MediaSource): Promise<Deck> {
+    const [address] = await this.#media.register([source]);
+    if (!address) throw new Error('The host gave no address');
+    const element = this.#freeElements.pop() ?? this.#createElement();
+    element.src = address.url;
+    this.#adjust(element);
+    return { source, element, key: address.key, lifetime: new AbortController(), edges: null };
+  }
+
+  #createElement(): HTMLAudioElement {
+    const element = new Audio();
+    element.preload = 'auto';
+    return element;
+  }
+
+  #adjustAll(): void {
+    for (const deck of [this.#deck, this.#next]) if (deck) this.#adjust(deck.element);
+  }
+
+  #adjust(element: HTMLAudioElement): void {
+    // A new source starts at the default rate.
+    element.defaultPlaybackRate = this.speeds.value;
+    element.playbackRate = this.speeds.value;
+    element.volume = this.#volume;
+  }
+
+  #listen(deck: Deck, event: keyof HTMLMediaElementEventMap, react: () => void): void {
+    deck.element.addEventListener(event, react, { signal: deck.lifetime.signal });
+  }
+
+  #untilKnown(deck: Deck): Promise<void> {
+    return new Promise((resolve, reject) => {
+      if (deck.element.readyState >= HTMLMediaElement.HAVE_METADATA) resolve();
+      this.#listen(deck, 'loadedmetadata', resolve);
+      this.#listen(deck, 'error', () => void this.#explain(deck).then(reject));
+      deck.lifetime.signal.addEventListener('abort', () => reject(interrupted));
+    });
+  }
+
+  /** From now on this deck is what plays. */
+  #follow(deck: Deck): void {
+    for (const event of ['waiting', 'playing', 'canplay', 'seeked'] as const) {
+      this.#listen(deck, event, () => this.#tell());
+    }
+    this.#listen(deck, 'durationchange', () => this.durations.emit(this.durationMs));
+    this.#listen(deck, 'progress', () => this.bufferedPositions.emit(this.bufferedPositionMs));
+    this.#listen(deck, 'ended', () => this.#onEnded(deck));
+    // The browser itself pauses, for a call or another player.
+    this.#listen(deck, 'pause', () => {
+      if (this.#isWanted && deck.element.paused && !deck.element.ended) void this.pause();
+    });
+    this.#listen(deck, 'error', () => void this.#fail(deck));
+    this.durations.emit(this.durationMs);
+    this.positions.emit(this.positionMs);
+    this.bufferedPositions.emit(this.bufferedPositionMs);
+    this.#tell();
+  }
+
+  #tick(): void {
+    this.positions.emit(this.positionMs);
+    if (this.state.processingState !== 'buffering') this.#waitsSinceMs = null;
+    else void this.#checkConnection();
+    if (this.#next && !this.#advance && this.#remainingMs() < 2 * POSITION_PERIOD_MS) this.#approachEnd();
+  }
+
+  async #checkConnection(): Promise<void> {
+    const nowMs = this.#clock.elapsedMs();
+    this.#waitsSinceMs ??= nowMs;
+    const deck = this.#deck;
+    if (!deck || nowMs - this.#waitsSinceMs < STALLS_AFTER_MS) return;
+    this.#waitsSinceMs = null;
+    const failure = await this.#media.failure(deck.key);
+    if (failure && deck === this.#deck && this.state.processingState === 'buffering') {
+      this.#breakOff({ type: 'failed', code: 0, message: failure.message });
+    }
+  }
+
+  /** Starts the next source so early that its first sound follows the last one of the present source. */
+  #approachEnd(): void {
+    this.#advance = null;
+    const deck = this.#deck;
+    const next = this.#next;
+    if (!deck || !next || !this.#isWanted) return;
+    const { emptyEndMs } = deck.edges ?? noEdges;
+    const { silentStartMs } = next.edges ?? noEdges;
+    const waitMs = this.#remainingMs() - (emptyEndMs + silentStartMs) / this.speeds.value - START_DELAY_MS;
+    if (waitMs > 2 * POSITION_PERIOD_MS) return;
+    if (waitMs > 1) {
+      const step = waitMs > FINAL_APPROACH_MS ? waitMs - FINAL_APPROACH_MS / 2 : waitMs;
+      this.#advance = this.#clock.after(step, () => this.#approachEnd());
+    } else if (next.element.readyState >= HTMLMediaElement.HAVE_FUTURE_DATA) {
+      this.#advanceTo(next);
+    }
+  }
+
+  #remainingMs(): number {
+    const { duration = Number.NaN, currentTime = 0 } = this.#deck?.element ?? {};
+    const remainingMs = ((duration - currentTime) * 1000) / this.speeds.value;
+    return Number.isNaN(remainingMs) ? Number.POSITIVE_INFINITY : remainingMs;
+  }
+
+  #advanceTo(next: Deck): void {
+    this.#end();
+    const ending = this.#deck;
+    this.#ending = ending;
+    this.#deck = next;
+    this.#next = null;
+    this.play().catch((error) => log.warning(`The next source did not begin: ${error}`));
+    if (ending?.element.ended) this.#end();
+    else if (ending) this.#listen(ending, 'ended', () => this.#end());
+    this.advances.emit();
+    this.#follow(next);
+  }
+
+  #end(): void {
+    this.#release(this.#ending);
+    this.#ending = null;
+  }
+
+  #onEnded(deck: Deck): void {
+    if (deck !== this.#deck) return;
+    // What has not even begun to arrive can't follow: loaded on request, it has a time limit and an alternative.
+    if (this.#next && this.#next.element.readyState > HTMLMediaElement.HAVE_NOTHING) {
+      this.#advanceTo(this.#next);
+      return;
+    }
+    this.positions.emit(this.positionMs);
+    this.#halt();
+    this.#tell();
+  }
+
+  async #fail(deck: Deck): Promise<void> {
+    const error = await this.#explain(deck);
+    if (deck === this.#deck) this.#breakOff(error);
+  }
+
+  #breakOff(error: EngineError): void {
+    this.#halt();
+    if (this.durationMs === null) {
+      // A live stream has no other end.
+      this.states.emit({ playing: this.#isWanted, processingState: 'completed' });
+      return;
+    }
+    this.#tell();
+    this.errors.emit(error);
+  }
+
+  #tell(): void {
+    const element = this.#deck?.element;
+    if (!element || element.error) this.states.emit(idlePlayerState);
+    else this.states.emit({ playing: this.#isWanted, processingState: this.#processingState(element) });
+  }
+
+  #processingState({ ended, readyState }: HTMLAudioElement): QorPlayerState['processingState'] {
+    if (readyState === HTMLMediaElement.HAVE_NOTHING) return 'loading';
+    if (ended) return 'completed';
+    // Nobody waits for the data of a paused source.
+    return this.#isWanted && readyState < HTMLMediaElement.HAVE_FUTURE_DATA ? 'buffering' : 'ready';
+  }
+
+  /** The host knows the reason; the element only that there is one. */
+  async #explain({ source, element, key }: Deck): Promise<EngineError> {
+    const code = element.error?.code ?? 0;
+    // A stream that was fine so far has been cut off.
+    const isCutOff = code === MediaError.MEDIA_ERR_DECODE && 'url' in source && element.currentTime > 0;
+    const failure = await this.#media.failure(key);
+    const message = failure?.message ?? (isCutOff ? 'unexpected end of stream' : elementErrors[code]);
+    return { type: 'failed', code, message: message ?? '' };
+  }
+
+  #clear(): void {
+    this.#loads += 1;
+    this.#appends += 1;
+    this.#isWanted = false;
+    this.#halt();
+    this.#end();
+    this.#release(this.#deck);
+    this.#deck = null;
+    if (this.#next) this.#spareNext(this.#next);
+    this.#next = null;
+  }
+
+  #spareNext(next: Deck): void {
+    this.#dropSpare();
+    this.#spare = next;
+    this.#clock.after(SPARE_FOR_MS, () => {
+      if (this.#spare === next) this.#dropSpare();
+    });
+  }
+
+  #takeSpare(source: MediaSource): Deck | null {
+    const spare = this.#spare;
+    const hasArrived = spare && spare.element.readyState >= HTMLMediaElement.HAVE_METADATA && !spare.element.error;
+    if (!hasArrived || !contentEquals(spare.source, source)) {
+      this.#dropSpare();
+      return null;
+    }
+    this.#spare = null;
+    this.#adjust(spare.element);
+    return spare;
+  }
+
+  #dropSpare(): void {
+    this.#release(this.#spare);
+    this.#spare = null;
+  }
+
+  #release(deck: Deck | null): void {
+    if (!deck) return;
+    const { element, key, lifetime } = deck;
+    lifetime.abort();
+    element.pause();
+    element.removeAttribute('src');
+    element.load();
+    this.#freeElements.push(element);
+    void this.#media.release([key]);
+  }
+
+  #halt(): void {
+    this.#ticks?.cancel();
+    this.#ticks = null;
+    this.#advance?.cancel();
+    this.#advance = null;
+    this.#speaker.rest();
+  }
+}
+
+const interrupted: EngineError = { type: 'interrupted', message: 'Loading interrupted' };

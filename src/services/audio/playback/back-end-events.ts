@@ -1,0 +1,123 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Unsubscribe } from '../../../state/stream';
+import type { QorAudioService, QorPlayerState } from '../back-ends/audio-service';
+import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
+import type { QueueManager } from '../queue/queue-manager';
+import type { BufferStarvationWatchdog } from '../recovery/buffer-starvation-watchdog';
+import type { OutputDeviceGuard } from '../recovery/output-device-guard';
+import type { PlaybackFailures } from '../recovery/playback-failures';
+import { effectivePlaybackState } from '../reporting/effective-playback-state';
+import type { PlayerDisplay } from '../reporting/player-display';
+import type { TrackEnd } from './track-end';
+import type { TrackPlayback } from './track-playback';
+
+const log = new Logger('BackEndEvents');
+
+/** The media controls move on by themselves; they need to hear only of jumps and drifts. */
+const PUBLISH_STEP_MS = 500;
+
+export interface BackEndEventsOptions {
+  readonly audio: QorAudioService;
+  readonly queue: QueueManager;
+  readonly playback: TrackPlayback;
+  readonly display: PlayerDisplay;
+  readonly trackEnd: TrackEnd;
+  readonly failures: PlaybackFailures;
+  readonly outputDevice: OutputDeviceGuard;
+  readonly watchdog: BufferStarvationWatchdog;
+  /** The radio uses the same back end. What it reports then is none of the music's business. */
+  readonly isRadioActive: () => boolean;
+}
+
+/** Turns what the back end reports into what is shown, and passes on how tracks end. */
+export class BackEndEvents {
+  readonly #options: BackEndEventsOptions;
+  #subscriptions: readonly Unsubscribe[] = [];
+  #publishedPositionMs = 0;
+
+  constructor(options: BackEndEventsOptions) {
+    this.#options = options;
+  }
+
+  listen(): void {
+    const { audio, display, trackEnd, isRadioActive } = this.#options;
+    this.#subscriptions = [
+      audio.playerStateStream.listen((state) => this.#onState(state)),
+      audio.positionStream.listen((positionMs) => this.#onPosition(positionMs)),
+      audio.durationStream.listen((durationMs) => isRadioActive() || display.change({ durationMs })),
+      audio.bufferedPositionStream.listen(
+        (bufferedPositionMs) => isRadioActive() || display.change({ bufferedPositionMs }),
+      ),
+      audio.speedStream.listen((speed) => display.change({ speed })),
+      audio.audioDevicesStream.listen((audioDevices) => display.change({ audioDevices })),
+      audio.audioDeviceStream.listen((currentAudioDevice) => display.change({ currentAudioDevice })),
+      audio.endReasons.listen((reason) => this.#onEnded(reason)),
+      audio.advancedToNext.listen((media) => void trackEnd.onAdvanced(media)),
+    ];
+  }
+
+  dispose(): void {
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+  }
+
+  #onState(state: QorPlayerState): void {
+    const { audio, outputDevice, playback, display, trackEnd, watchdog, isRadioActive } = this.#options;
+    if (isRadioActive() || playback.playing.hasFailed) {
+      watchdog.cancel();
+      return;
+    }
+    if (state.playing && outputDevice.hasFailedRecently) {
+      log.debug('Pausing: audio output device failed moments ago');
+      watchdog.cancel();
+      audio.pause().catch((error) => log.warning(`Failed to pause: ${error}`));
+      return;
+    }
+    // A back end that loads or has broken down does not play either.
+    const hasMedium = state.processingState === 'ready' || state.processingState === 'buffering';
+    if (hasMedium && !playback.isLoading) playback.playing.isPaused = !state.playing;
+    const { positionMs, ...shown } = effectivePlaybackState(state, audio.positionMs, playback.isLoading);
+    display.change(shown);
+    watchdog.update(shown.isBuffering && shown.isPlaying && trackEnd.isExpected);
+    display.publishPlayback({ playing: shown.isPlaying, positionMs, processingState: shown.processingState });
+  }
+
+  #onPosition(positionMs: number): void {
+    const { playback, queue, display, isRadioActive } = this.#options;
+    if (isRadioActive() || !playback.isSettled) return;
+    display.change({ positionMs });
+    // A track that waits at its rewound start is still where it was left.
+    if (playback.isInQueue && !playback.playing.isPaused) queue.currentPositionMs = positionMs;
+    if (Math.abs(positionMs - this.#publishedPositionMs) < PUBLISH_STEP_MS) return;
+    this.#publishedPositionMs = positionMs;
+    display.publishPlayback();
+  }
+
+  #onEnded(reason: PlaybackEndReason): void {
+    const { failures, outputDevice, trackEnd, isRadioActive } = this.#options;
+    if (reason.type === 'OutputDeviceFailed') {
+      outputDevice.onFailure(reason.raw);
+      return;
+    }
+    if (isRadioActive()) {
+      log.debug(`Playback end ignored: radio is playing (${reason.type})`);
+      return;
+    }
+    switch (reason.type) {
+      case 'EndedNaturally':
+        void trackEnd.onCompleted();
+        break;
+      case 'EndedPrematurely':
+        void failures.onPrematureEnd(reason);
+        break;
+      case 'TransportFailed':
+        void failures.onTransportFailure(reason);
+        break;
+      case 'MediaUnopenable':
+      case 'DecoderFailed':
+        void failures.onMediaOpenFailure(reason);
+        break;
+      case 'UnclassifiedFailure':
+        log.warning(`Unclassified playback failure, ignoring: ${reason.raw}`);
+    }
+  }
+}

@@ -1,0 +1,75 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Track } from '../../../data/models/track';
+import type { AudioStreamResult } from '../../../data/sources/capabilities';
+import type { QorAudioService } from '../back-ends/audio-service';
+import type { PlaybackStreams } from '../streams/audio-stream-manager';
+import type { PreparedPlaybackMedia } from '../streams/prepared-playback-media';
+
+const log = new Logger('NextMedia');
+
+export interface ArmedMedia {
+  readonly track: Track;
+  readonly media: PreparedPlaybackMedia;
+  readonly streamResult: AudioStreamResult | null;
+}
+
+/** Has the next track ready while one still plays, so that the back end can go on to it without a gap. */
+export class NextMedia {
+  readonly #audio: QorAudioService;
+  readonly #streams: PlaybackStreams;
+  #wanted: { readonly track: Track; readonly isGapless: boolean } | null = null;
+  #armed: ArmedMedia | null = null;
+
+  constructor(audio: QorAudioService, streams: PlaybackStreams) {
+    this.#audio = audio;
+    this.#streams = streams;
+  }
+
+  get isArmed(): boolean {
+    return this.#armed !== null;
+  }
+
+  /** Told of the next track whenever it may have changed. Without `isGapless` its stream is only looked up. */
+  follow(track: Track | null, isGapless: boolean): void {
+    if (track?.id === this.#wanted?.track.id && isGapless === this.#wanted?.isGapless) return;
+    this.#wanted = track && { track, isGapless };
+    this.disarm('the next track is no longer the armed one');
+    if (track && isGapless) void this.#arm(track);
+    else if (track) void this.#streams.prefetchTrack(track);
+  }
+
+  /** The back end itself forgets what was armed when it is stopped or given something to play. */
+  forget(): void {
+    this.#wanted = null;
+    this.#armed = null;
+  }
+
+  disarm(reason: string): void {
+    if (!this.#armed) return;
+    log.debug(`Disarming the next medium: ${reason}`);
+    this.#armed = null;
+    this.#audio.setNextMedia(null).catch((error) => log.warning(`Failed to clear the next medium: ${error}`));
+  }
+
+  /** What was armed, if the back end went on to that very medium. */
+  take(media: PreparedPlaybackMedia): ArmedMedia | null {
+    const armed = this.#armed;
+    this.forget();
+    return armed?.media === media ? armed : null;
+  }
+
+  async #arm(track: Track): Promise<void> {
+    const wanted = this.#wanted;
+    try {
+      const { media, streamResult } = await this.#streams.selectPlayback(track, false);
+      // The queue may have changed meanwhile.
+      if (wanted !== this.#wanted) return;
+      this.#armed = { track, media, streamResult };
+      await this.#audio.setNextMedia(media);
+      log.debug(`Armed the next medium: ${track.title}`);
+    } catch (error) {
+      log.warning(`Could not arm the next medium: ${error}`);
+      if (wanted === this.#wanted) this.#armed = null;
+    }
+  }
+}

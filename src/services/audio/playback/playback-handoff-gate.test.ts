@@ -1,0 +1,49 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../../../testing/manual-clock';
+import { PlaybackHandoffGate } from './playback-handoff-gate';
+
+function openGate() {
+  const clock = new ManualClock();
+  const applied: number[] = [];
+  const gate = new PlaybackHandoffGate(clock, async (positionMs) => {
+    applied.push(positionMs);
+  });
+  return { clock, gate, applied };
+}
+
+it('applies only the newest seek of a load, and releases everybody who waits', async () => {
+  const { gate, applied } = openGate();
+  gate.startLoading();
+  const seeks = [gate.seekTo(1000), gate.seekTo(2000)];
+  expect(gate.pendingPositionMs).toBe(2000);
+  expect(applied).toEqual([]);
+  gate.finishLoading({ stabilizesSeeks: false });
+  await Promise.all(seeks);
+  expect(applied).toEqual([2000]);
+});
+
+it('lets a track settle that the person has changed to', async () => {
+  const { clock, gate, applied } = openGate();
+  gate.startLoading();
+  void gate.seekTo(1000);
+  gate.finishLoading({ stabilizesSeeks: true });
+  await clock.advance(200);
+  void gate.seekTo(2000);
+  await clock.advance(299);
+  expect(applied).toEqual([]);
+  await clock.advance(1);
+  expect(applied).toEqual([2000]);
+  await gate.seekTo(3000);
+  expect(applied).toEqual([2000, 3000]);
+});
+
+it('drops seeks that were meant for another track', async () => {
+  const { clock, gate, applied } = openGate();
+  gate.startLoading();
+  const seek = gate.seekTo(1000);
+  gate.startLoading();
+  gate.finishLoading({ stabilizesSeeks: true });
+  await seek;
+  await clock.advance(1000);
+  expect(applied).toEqual([]);
+});

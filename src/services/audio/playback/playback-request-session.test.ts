@@ -1,0 +1,107 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../../../testing/manual-clock';
+import { SimulatedEngine, type SimulatedMedium } from '../../../../testing/simulated-engine';
+import { Track } from '../../../data/models/track';
+import { SilentAudioSession } from '../back-ends/audio-session';
+import { NativePlayerAudioService } from '../back-ends/page/native-player-audio-service';
+import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
+import type { PlaybackSelection } from '../streams/audio-stream-manager';
+import { PlaybackRequestSession } from './playback-request-session';
+import type { PlaybackSessionResult } from './playback-session-result';
+import { defaultPlaybackTimeoutBudget } from './playback-timeout';
+
+const undecodable: PlaybackEndReason = { type: 'DecoderFailed', raw: 'decoder' };
+
+interface Script {
+  readonly resolveMs?: number;
+  readonly alternativeMs?: number;
+  readonly media?: (address: string) => Partial<SimulatedMedium>;
+}
+
+function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Script = {}) {
+  const clock = new ManualClock();
+  const sound = new SimulatedEngine(clock, (address) => ({ durationMs: 60_000, ...media(address) }));
+  const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
+  const selection = (url: string, track: Track): PlaybackSelection => ({
+    media: { type: 'remote', url, headers: {}, track },
+    streamResult: null,
+  });
+  const session = new PlaybackRequestSession({
+    audio,
+    streams: {
+      async selectPlayback(track) {
+        await clock.delay(resolveMs);
+        return selection(track.title, track);
+      },
+      async selectFallbackPlayback(track) {
+        if (alternativeMs === undefined) return null;
+        await clock.delay(alternativeMs);
+        return selection(`other ${track.title}`, track);
+      },
+      async prefetchTrack() {},
+      invalidateResolvedStream() {},
+    },
+    clock,
+    budget: defaultPlaybackTimeoutBudget,
+    beforePlayback: async () => {},
+  });
+  const start = (title: string) => {
+    const results: { result: PlaybackSessionResult; afterMs: number }[] = [];
+    const track = new Track({ sourceType: 'youtube', sourceId: title, title });
+    const startMs = clock.elapsedMs();
+    void session.start({ track, persist: false, positionMs: 0, play: true }).then((result) => {
+      results.push({ result, afterMs: clock.elapsedMs() - startMs });
+    });
+    return results;
+  };
+  return { clock, audio, sound, session, start };
+}
+
+it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
+  ['resolving takes too long', { resolveMs: 30_000 }, 25_000, 'streamResolution'],
+  ['opening takes too long', { resolveMs: 20_000, media: () => ({ hangs: true }) }, 28_000, 'mediaOpen'],
+  [
+    'the alternative has only what is left',
+    { resolveMs: 20_000, alternativeMs: 3000, media: () => ({ hangs: true }) },
+    33_000,
+    'mediaOpen',
+  ],
+])('gives up in time when %s', async (_, script, afterMs, phase) => {
+  const { clock, start } = openSession(script);
+  const results = start('a');
+  await clock.advance(40_000);
+  expect(results).toMatchObject([{ afterMs, result: { kind: 'failed', error: { phase } } }]);
+});
+
+it('ends at once when another request takes over', async () => {
+  const { clock, start, sound } = openSession({ resolveMs: 1000 });
+  const older = start('a');
+  await clock.advance(500);
+  const newer = start('b');
+  await clock.advance(0);
+  expect(older).toMatchObject([{ afterMs: 500, result: { kind: 'superseded' } }]);
+  await clock.advance(2000);
+  expect(newer).toMatchObject([{ result: { kind: 'completed' } }]);
+  expect(sound.played).toEqual(['b']);
+});
+
+it.each([
+  ['plays on', true],
+  ['is stuck', false],
+])('judges a medium that is said to be broken by whether it %s', async (_, playsOn) => {
+  const { clock, session, start, audio } = openSession();
+  start('a');
+  await clock.advance(3000);
+  const isBroken = session.onMediaOpenError(undecodable, audio.positionMs);
+  if (!playsOn) await audio.pause();
+  await clock.advance(2000);
+  expect(await isBroken).toBe(!playsOn);
+});
+
+it('puts a broken medium above whatever else came of its request', async () => {
+  const { clock, session, start } = openSession({ resolveMs: 1700 });
+  const results = start('a');
+  void session.onMediaOpenError(undecodable, 0);
+  await clock.advance(2000);
+  expect(results).toMatchObject([{ result: { kind: 'failed', error: { reason: undecodable } } }]);
+});

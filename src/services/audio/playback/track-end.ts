@@ -1,0 +1,127 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Clock, Timer } from '../../../platform/clock';
+import type { QorAudioService } from '../back-ends/audio-service';
+import type { MixSessionCoordinator } from '../queue/mix-session-coordinator';
+import type { QueueManager } from '../queue/queue-manager';
+import type { QueueWalker } from '../queue/queue-walker';
+import type { PlayerDisplay } from '../reporting/player-display';
+import type { PreparedPlaybackMedia } from '../streams/prepared-playback-media';
+import type { NextMedia } from './next-media';
+import type { TrackPlayback } from './track-playback';
+
+const log = new Logger('TrackEnd');
+
+const CHECK_PERIOD_MS = 1000;
+const END_MS = 500;
+/** How many checks near the end a back end has to go on to the next medium by itself. */
+const PATIENCE = 3;
+
+export interface TrackEndOptions {
+  readonly audio: QorAudioService;
+  readonly clock: Clock;
+  readonly queue: QueueManager;
+  readonly playback: TrackPlayback;
+  readonly queueWalker: QueueWalker;
+  readonly nextMedia: NextMedia;
+  readonly mix: MixSessionCoordinator;
+  readonly display: PlayerDisplay;
+  readonly isRadioActive: () => boolean;
+}
+
+/** Decides what follows when a track has ended, and notices ends that the back end does not report. */
+export class TrackEnd {
+  readonly #options: TrackEndOptions;
+  #checks: Timer | null = null;
+  #checksAtEnd = 0;
+  /** What has ended and is not followed by anything yet. */
+  #endedRequestId: number | null = null;
+
+  constructor(options: TrackEndOptions) {
+    this.#options = options;
+  }
+
+  start(): void {
+    this.#checks = this.#options.clock.every(CHECK_PERIOD_MS, () => this.#check());
+  }
+
+  dispose(): void {
+    this.#checks?.cancel();
+  }
+
+  /** An end counts only for a track that plays: not while one loads or waits for the network. */
+  get isExpected(): boolean {
+    const { playback, display, isRadioActive } = this.#options;
+    const { isRetrying, isNetworkError } = display.state;
+    return !isRadioActive() && !playback.isLoading && !isRetrying && !isNetworkError;
+  }
+
+  /** The same end may be reported more than once. A paused track that is moved to its end waits there. */
+  async onCompleted(): Promise<void> {
+    const { requestId, playing } = this.#options.playback;
+    if (this.#endedRequestId === requestId || playing.isPaused || !this.isExpected) return;
+    this.#endedRequestId = requestId;
+    try {
+      await this.#goOn();
+    } catch (error) {
+      log.error('Track completion handler failed', error);
+    }
+    if (this.#endedRequestId === requestId) this.#endedRequestId = null;
+  }
+
+  /** The back end went on by itself; only the books have to follow. */
+  async onAdvanced(media: PreparedPlaybackMedia): Promise<void> {
+    const { nextMedia, playback, queue } = this.#options;
+    const armed = nextMedia.take(media);
+    if (!armed) {
+      log.warning('The backend advanced to a medium that was not armed; falling back to the completion path');
+      await this.onCompleted();
+      return;
+    }
+    log.debug(`Following the backend across a gapless boundary: ${armed.track.title}`);
+    const hasMoved = queue.moveToNext();
+    if (!hasMoved) log.warning('The queue could not advance; the armed track now plays outside the queue');
+    playback.follow((hasMoved && queue.currentTrack) || armed.track, armed.streamResult);
+  }
+
+  async #goOn(): Promise<void> {
+    const { audio, playback, queue, queueWalker, display } = this.#options;
+    log.debug(`Track completed, loopMode: ${queue.loopMode}, isPlayingOutOfQueue: ${playback.isOutsideQueue}`);
+    if (queue.loopMode === 'one' && display.track) {
+      await queueWalker.play(display.track, { mode: playback.playing.mode, isUnattended: true });
+      return;
+    }
+    if (await queueWalker.next({ isUnattended: true })) return;
+    if (await this.#goOnWithMix()) return;
+    log.debug('No next track available');
+    if (audio.isPlaying) await audio.pause();
+  }
+
+  /** The end of a Mix is only the end of what was fetched so far. */
+  async #goOnWithMix(): Promise<boolean> {
+    const { mix, playback, queueWalker } = this.#options;
+    if (!mix.pendingLoadMore || playback.playing.mode !== 'mix') return false;
+    log.debug('Mix queue end reached while load-more is pending; waiting...');
+    const { requestId } = playback;
+    await mix.pendingLoadMore;
+    // Somebody may have chosen something else meanwhile.
+    return requestId !== playback.requestId || queueWalker.next({ isUnattended: true });
+  }
+
+  #check(): void {
+    const { audio, nextMedia } = this.#options;
+    const { durationMs, positionMs } = audio;
+    if (!this.isExpected || !audio.isPlaying || durationMs === null || durationMs < 1) return;
+    if (durationMs - positionMs > END_MS) {
+      this.#checksAtEnd = 0;
+      return;
+    }
+    if (nextMedia.isArmed) {
+      this.#checksAtEnd += 1;
+      if (this.#checksAtEnd < PATIENCE) return;
+      log.warning(`The backend did not advance within ${PATIENCE} position checks; taking the queue back`);
+      nextMedia.disarm('the backend did not advance at the boundary');
+    }
+    log.debug(`Position check triggered auto-next: position=${positionMs}, duration=${durationMs}`);
+    void this.onCompleted();
+  }
+}

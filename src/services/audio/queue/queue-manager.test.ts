@@ -1,0 +1,156 @@
+import { expect, it } from 'vitest';
+import type { ManualClock } from '../../../../testing/manual-clock';
+import { openTestDatabase } from '../../../../testing/test-database';
+import type { OpenDatabase } from '../../../data/database/database';
+import type { LoopMode } from '../../../data/models/play-queue';
+import { Track } from '../../../data/models/track';
+import { QueueRepository } from '../../../data/repositories/queue-repository';
+import { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import { MAXIMUM_QUEUE_LENGTH, QueueManager } from './queue-manager';
+import { QueuePersistenceManager } from './queue-persistence-manager';
+
+interface Library {
+  readonly db: OpenDatabase;
+  readonly clock: ManualClock;
+}
+
+async function openQueue({ db, clock }: Library): Promise<QueueManager> {
+  const trackRepository = new TrackRepository(db);
+  const persistence = new QueuePersistenceManager(new QueueRepository(db), trackRepository, new SettingsRepository(db));
+  const queue = new QueueManager({ persistence, trackRepository, clock });
+  await queue.initialize();
+  return queue;
+}
+
+function track(sourceId: string): Track {
+  return new Track({ sourceType: 'youtube', sourceId, title: sourceId });
+}
+
+const tracks = (names: string) => [...names].map(track);
+const names = (list: readonly Track[]) => list.map(({ title }) => title).join('');
+
+async function queueOf(content: string, current = 0): Promise<{ queue: QueueManager; library: Library }> {
+  const library = await openTestDatabase();
+  const queue = await openQueue(library);
+  await queue.playAll(tracks(content));
+  queue.setCurrentIndex(current);
+  return { queue, library };
+}
+
+it.each<[content: string, current: number, LoopMode, previous: number | null, next: number | null, upcoming: string]>([
+  ['', 0, 'all', null, null, ''],
+  ['a', 0, 'none', null, null, ''],
+  ['a', 0, 'all', 0, 0, ''],
+  ['abc', 2, 'none', 1, null, ''],
+  ['abc', 2, 'one', 1, null, ''],
+  ['abc', 2, 'all', 1, 0, 'ab'],
+  ['abcdefgh', 1, 'none', 0, 2, 'cdefg'],
+])('"%s" at %i, loop %s: previous %s, next %s', async (content, current, loopMode, previous, next, upcoming) => {
+  const { queue } = await queueOf(content, current);
+  await queue.setLoopMode(loopMode);
+  expect([queue.getPreviousIndex(), queue.getNextIndex()]).toEqual([previous, next]);
+  expect(names(queue.getUpcomingTracks())).toBe(upcoming);
+});
+
+it.each<
+  [change: string, apply: (queue: QueueManager) => Promise<unknown>, content: string, current: string | undefined]
+>([
+  ['an earlier track leaves', (queue) => queue.removeAt(0), 'bcd', 'c'],
+  ['the current track leaves', (queue) => queue.removeAt(2), 'abd', 'd'],
+  ['the current track moves', (queue) => queue.move(2, 0), 'cabd', 'c'],
+  ['a track moves over the current one', (queue) => queue.move(3, 1), 'adbc', 'c'],
+  ['tracks are to play next', (queue) => queue.addNext(tracks('xy')), 'abcxyd', 'c'],
+  ['tracks are added', (queue) => queue.addAll(tracks('xy')), 'abcdxy', 'c'],
+  ['the list is cleared', (queue) => queue.clear(), '', undefined],
+])('keeps to its track when %s', async (_, apply, content, current) => {
+  const { queue, library } = await queueOf('abcd', 2);
+  await apply(queue);
+  const restored = await openQueue(library);
+  for (const manager of [queue, restored]) {
+    expect(names(manager.tracks)).toBe(content);
+    expect(manager.currentTrack?.title).toBe(current);
+  }
+});
+
+it('has a next track again after its last one was removed', async () => {
+  const { queue } = await queueOf('a');
+  await queue.setShuffle(true);
+  await queue.removeAt(0);
+  expect(queue.currentTrack).toBeNull();
+  await queue.addNext(tracks('b'));
+  expect(queue.moveToNext()).toBe(true);
+  expect(queue.currentTrack?.title).toBe('b');
+});
+
+it('reaches a track that was put into an empty queue', async () => {
+  const { queue } = await queueOf('');
+  await queue.addNext(tracks('a'));
+  expect(queue.currentTrack?.title).toBe('a');
+});
+
+it('plays every track once while it is shuffled, also those that came and went meanwhile', async () => {
+  const { queue } = await queueOf('abcdefghij', 4);
+  await queue.setShuffle(true);
+  const played = ['e'];
+  const step = () => {
+    expect(queue.moveToNext()).toBe(true);
+    played.push(queue.currentTrack?.title ?? '');
+  };
+  step();
+  step();
+  await queue.addAll(tracks('xyz'));
+  await queue.addNext(tracks('w'));
+  const leaves = queue.getUpcomingTracks()[0]?.title;
+  await queue.removeAt(queue.tracks.findIndex(({ title }) => title === leaves));
+  while (queue.hasNext) step();
+  expect(played.sort().join('')).toBe('abcdefghijwxyz'.replace(leaves ?? '', ''));
+});
+
+it('puts the current track first when the list itself is shuffled', async () => {
+  const { queue } = await queueOf('abcdefghij', 7);
+  await queue.shuffle();
+  expect(names(queue.tracks)).toMatch(/^h/);
+  expect([...names(queue.tracks)].sort().join('')).toBe('abcdefghij');
+  expect(queue.currentIndex).toBe(0);
+});
+
+it('is back at its track and position after a restart', async () => {
+  const { queue, library } = await queueOf('abc');
+  queue.moveToNext();
+  queue.currentPositionMs = 95_400;
+  await library.clock.advance(10_000);
+
+  const restored = await openQueue(library);
+  expect([restored.currentTrack?.title, restored.currentPositionMs]).toEqual(['b', 95_400]);
+
+  restored.moveToNext();
+  expect(restored.currentPositionMs).toBe(0);
+  await restored.savePositionNow();
+  const { currentIndex, lastPositionMs } = await new QueueRepository(library.db).getOrCreate();
+  expect([currentIndex, lastPositionMs]).toEqual([2, 0]);
+
+  await new SettingsRepository(library.db).update((settings) => {
+    settings.rememberPlaybackPosition = false;
+  });
+  restored.currentPositionMs = 7000;
+  await restored.savePositionNow();
+  expect((await openQueue(library)).currentPositionMs).toBe(0);
+});
+
+it('takes no single track beyond its limit', async () => {
+  const library = await openTestDatabase();
+  const queue = await openQueue(library);
+  const [stored] = await new TrackRepository(library.db).getOrCreateAll(tracks('a'));
+  await queue.playAll(Array.from({ length: MAXIMUM_QUEUE_LENGTH }, () => stored ?? track('a')));
+  expect(await queue.add(track('b'))).toBe(false);
+  expect(queue.tracks).toHaveLength(MAXIMUM_QUEUE_LENGTH);
+});
+
+it('cleans the library of tracks that only earlier queues held', async () => {
+  const { queue, library } = await queueOf('abc');
+  await queue.playAll(tracks('bd'));
+  await openQueue(library);
+  await library.clock.advance(10_000);
+  expect(await new TrackRepository(library.db).count()).toBe(2);
+});

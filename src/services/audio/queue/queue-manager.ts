@@ -1,0 +1,376 @@
+import { Logger } from '../../../core/logging/logger';
+import type { LoopMode, PlayQueue } from '../../../data/models/play-queue';
+import type { Track } from '../../../data/models/track';
+import { type TrackRepository, trackRepositoryProvider } from '../../../data/repositories/track-repository';
+import type { Clock, Timer } from '../../../platform/clock';
+import { platformProvider } from '../../../platform-provider';
+import { provider } from '../../../state/provider';
+import { EventStream, type Stream } from '../../../state/stream';
+import {
+  type AudioRuntimeSettings,
+  type QueuePersistenceManager,
+  queuePersistenceManagerProvider,
+} from './queue-persistence-manager';
+import { ShuffleOrder, shuffleInPlace } from './shuffle-order';
+
+const log = new Logger('QueueManager');
+
+export const MAXIMUM_QUEUE_LENGTH = 10_000;
+const UPCOMING_TRACKS = 5;
+const SAVE_PERIOD_MS = 10_000;
+const CLEANUP_DELAY_MS = 10_000;
+
+/** The YouTube Mix from which a queue grows. */
+export interface MixFields {
+  readonly playlistId: string;
+  readonly seedVideoId: string;
+  readonly title: string;
+}
+
+export interface QueueManagerOptions {
+  readonly persistence: QueuePersistenceManager;
+  readonly trackRepository: TrackRepository;
+  readonly clock: Clock;
+  /** Uniform numbers from 0 to below 1. */
+  readonly random?: () => number;
+}
+
+/** The tracks that play one after another, and where among them playback stands. It plays nothing itself. */
+export class QueueManager {
+  readonly #persistence: QueuePersistenceManager;
+  readonly #trackRepository: TrackRepository;
+  readonly #clock: Clock;
+  readonly #random: () => number;
+  readonly #changes = new EventStream<void>();
+  #timers: readonly Timer[] = [];
+  #tracks: readonly Track[] = [];
+  #currentIndex = 0;
+  /** Null before `initialize`. */
+  #playQueue: PlayQueue | null = null;
+  /** Null while shuffle is off. */
+  #order: ShuffleOrder | null = null;
+  #isDisposed = false;
+  /** How far the current entry has played. */
+  currentPositionMs = 0;
+
+  constructor({ persistence, trackRepository, clock, random = Math.random }: QueueManagerOptions) {
+    this.#persistence = persistence;
+    this.#trackRepository = trackRepository;
+    this.#clock = clock;
+    this.#random = random;
+  }
+
+  /** The same list until the queue changes. */
+  get tracks(): readonly Track[] {
+    return this.#tracks;
+  }
+
+  /** May lie outside the list: then no entry is current. */
+  get currentIndex(): number {
+    return this.#currentIndex;
+  }
+
+  get currentTrack(): Track | null {
+    return this.#tracks[this.#currentIndex] ?? null;
+  }
+
+  get playQueue(): PlayQueue | null {
+    return this.#playQueue;
+  }
+
+  get isShuffleEnabled(): boolean {
+    return this.#playQueue?.isShuffleEnabled ?? false;
+  }
+
+  get loopMode(): LoopMode {
+    return this.#playQueue?.loopMode ?? 'none';
+  }
+
+  get stateStream(): Stream<void> {
+    return this.#changes;
+  }
+
+  get hasNext(): boolean {
+    return this.getNextIndex() !== null;
+  }
+
+  get hasPrevious(): boolean {
+    return this.getPreviousIndex() !== null;
+  }
+
+  /** Takes up the queue of the last run. */
+  async initialize(): Promise<void> {
+    log.info('Initializing QueueManager...');
+    try {
+      const { playQueue, tracks, positionMs } = await this.#persistence.restoreState();
+      if (this.#isDisposed) return;
+      this.#playQueue = playQueue;
+      this.#tracks = tracks;
+      this.currentPositionMs = positionMs;
+      this.#currentIndex = Math.max(0, Math.min(playQueue.currentIndex, tracks.length - 1));
+      this.#renewOrder();
+    } catch (error) {
+      log.error('Failed to initialize QueueManager', error);
+      throw error;
+    }
+    this.#cancelTimers();
+    this.#timers = [
+      this.#clock.every(SAVE_PERIOD_MS, () => this.savePositionSoon()),
+      this.#clock.after(CLEANUP_DELAY_MS, () => this.#deleteOrphans()),
+    ];
+    log.info(`QueueManager initialized with ${this.#tracks.length} tracks`);
+  }
+
+  /** Repeating one track is no matter here: asked for the next, the queue moves on. */
+  getNextIndex(): number | null {
+    const wraps = this.loopMode === 'all';
+    if (this.#order) return this.#order.next(wraps) ?? null;
+    if (this.#currentIndex < this.#tracks.length - 1) return this.#currentIndex + 1;
+    return wraps && this.#tracks.length > 0 ? 0 : null;
+  }
+
+  getPreviousIndex(): number | null {
+    const wraps = this.loopMode === 'all';
+    if (this.#order) return this.#order.previous(wraps) ?? null;
+    if (this.#tracks.length === 0) return null;
+    if (this.#currentIndex > 0) return this.#currentIndex - 1;
+    return wraps ? this.#tracks.length - 1 : null;
+  }
+
+  /** A few of those that play after the current one. */
+  getUpcomingTracks(): Track[] {
+    const wraps = this.loopMode === 'all';
+    if (this.#order) return this.#tracksAt(this.#order.upcoming(wraps));
+    const following = this.#tracks.slice(this.#currentIndex + 1);
+    const before = wraps ? this.#tracks.slice(0, Math.max(0, this.#currentIndex)) : [];
+    return [...following, ...before].slice(0, UPCOMING_TRACKS);
+  }
+
+  /** The entry itself and a few after it. */
+  getUpcomingTracksFromIndex(index: number): Track[] {
+    if (this.#tracks.length === 0) return [];
+    const first = this.#clamp(index);
+    if (this.#order) return this.#tracksAt(this.#order.from(first));
+    return this.#tracks.slice(first, first + UPCOMING_TRACKS);
+  }
+
+  /** Ignores an index outside the queue. */
+  setCurrentIndex(index: number, positionMs = 0): void {
+    if (index >= 0 && index < this.#tracks.length) this.#goTo(index, positionMs);
+  }
+
+  /** Answers whether there was a next entry. */
+  moveToNext(): boolean {
+    return this.#goTo(this.getNextIndex());
+  }
+
+  moveToPrevious(): boolean {
+    return this.#goTo(this.getPreviousIndex());
+  }
+
+  /** False when the queue is full. */
+  async add(track: Track): Promise<boolean> {
+    log.debug(`add: ${track.title}`);
+    if (this.#tracks.length >= MAXIMUM_QUEUE_LENGTH) {
+      log.warning(`Queue size exceeds maximum ${MAXIMUM_QUEUE_LENGTH}, skipping add`);
+      return false;
+    }
+    const stored = await this.#trackRepository.getOrCreate(track);
+    await this.#insert(this.#tracks.length, [stored]);
+    return true;
+  }
+
+  async addAll(tracks: readonly Track[]): Promise<void> {
+    log.debug(`addAll: ${tracks.length} tracks`);
+    if (tracks.length === 0) return;
+    const stored = await this.#trackRepository.getOrCreateAll(tracks);
+    await this.#insert(this.#tracks.length, stored);
+  }
+
+  /** Right after the current entry. While shuffled, they come up at some later point all the same. */
+  async addNext(tracks: readonly Track[]): Promise<void> {
+    const stored = await this.#trackRepository.getOrCreateAll(tracks);
+    await this.#insert(Math.min(this.#currentIndex + 1, this.#tracks.length), stored);
+  }
+
+  async removeAt(index: number): Promise<void> {
+    if (index < 0 || index >= this.#tracks.length) return;
+    this.#order?.remove(index);
+    this.#tracks = this.#tracks.toSpliced(index, 1);
+    if (index === this.#currentIndex) {
+      this.#currentIndex = Math.min(index, this.#tracks.length - 1);
+      this.currentPositionMs = 0;
+    } else if (index < this.#currentIndex) {
+      this.#currentIndex -= 1;
+    }
+    await this.#publish();
+  }
+
+  /** The shuffled order goes on naming the same places of the list. */
+  async move(from: number, to: number): Promise<void> {
+    const track = this.#tracks[from];
+    if (!track || !this.#tracks[to] || from === to) return;
+    this.#tracks = this.#tracks.toSpliced(from, 1).toSpliced(to, 0, track);
+    const current = this.#currentIndex;
+    if (from === current) this.#currentIndex = to;
+    else if (from < current && current <= to) this.#currentIndex = current - 1;
+    else if (to <= current && current < from) this.#currentIndex = current + 1;
+    await this.#publish();
+  }
+
+  async clear(): Promise<void> {
+    log.info('Clearing queue');
+    if (this.#playQueue) this.#playQueue.originalOrder = [];
+    this.#setMixFields(null);
+    this.#replace([]);
+    await this.#publish();
+  }
+
+  async playAll(tracks: readonly Track[]): Promise<void> {
+    log.info(`playAll: ${tracks.length} tracks`);
+    if (tracks.length === 0) return;
+    this.#replace(await this.#trackRepository.getOrCreateAll(tracks));
+    await this.#publish();
+  }
+
+  /** Shuffles the list itself; the current entry comes first. */
+  async shuffle(): Promise<void> {
+    if (this.#tracks.length < 2) return;
+    if (!this.#playQueue) throw new Error('The queue is not restored yet');
+    this.#playQueue.originalOrder = this.#tracks.map((track) => track.id);
+    const current = this.currentTrack;
+    const others = this.#tracks.filter((_, index) => index !== this.#currentIndex);
+    shuffleInPlace(others, this.#random);
+    this.#tracks = current ? [current, ...others] : others;
+    this.#currentIndex = 0;
+    this.#renewOrder();
+    await this.#publish();
+  }
+
+  /** The stored track has become known better. Nothing else changes. */
+  replaceTrack(track: Track): void {
+    const index = this.#tracks.findIndex((other) => other.id === track.id);
+    if (index < 0) return;
+    this.#tracks = this.#tracks.with(index, track);
+    this.#changes.emit();
+  }
+
+  async setShuffle(isEnabled: boolean): Promise<void> {
+    if (!this.#playQueue || this.#playQueue.isShuffleEnabled === isEnabled) return;
+    this.#playQueue.isShuffleEnabled = isEnabled;
+    this.#renewOrder();
+    this.#changes.emit();
+    await this.#persistence.save(this.#playQueue);
+  }
+
+  async setLoopMode(mode: LoopMode): Promise<void> {
+    if (!this.#playQueue) return;
+    this.#playQueue.loopMode = mode;
+    this.#changes.emit();
+    await this.#persistence.save(this.#playQueue);
+  }
+
+  /** Null when the queue grows from no Mix. */
+  async setMixMode(mix: MixFields | null): Promise<void> {
+    this.#setMixFields(mix);
+    if (this.#playQueue) await this.#persistence.save(this.#playQueue);
+  }
+
+  async savePositionNow(): Promise<void> {
+    if (this.#playQueue) await this.#persistence.savePlace(this.#playQueue, this);
+  }
+
+  /** For whoever can't wait. */
+  savePositionSoon(): void {
+    this.savePositionNow().catch((error) => log.warning(`Failed to save the place in the queue: ${error}`));
+  }
+
+  getPositionRestoreSettings(): Promise<AudioRuntimeSettings> {
+    return this.#persistence.getPositionRestoreSettings();
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#cancelTimers();
+    this.#changes.close();
+  }
+
+  #cancelTimers(): void {
+    for (const timer of this.#timers) timer.cancel();
+  }
+
+  #goTo(index: number | null, positionMs = 0): boolean {
+    if (index === null) return false;
+    this.#currentIndex = index;
+    this.currentPositionMs = positionMs;
+    this.#order?.moveTo(index);
+    this.#changes.emit();
+    this.savePositionSoon();
+    return true;
+  }
+
+  async #insert(index: number, tracks: readonly Track[]): Promise<void> {
+    const hadCurrent = this.currentTrack !== null;
+    this.#tracks = [...this.#tracks.slice(0, index), ...tracks, ...this.#tracks.slice(index)];
+    if (hadCurrent && this.#currentIndex >= index) this.#currentIndex += tracks.length;
+    this.#order?.insert(index, tracks.length);
+    await this.#publish();
+  }
+
+  #replace(tracks: readonly Track[]): void {
+    this.#tracks = tracks;
+    this.#currentIndex = 0;
+    this.currentPositionMs = 0;
+    this.#renewOrder();
+  }
+
+  #renewOrder(): void {
+    this.#order = this.isShuffleEnabled
+      ? new ShuffleOrder(this.#tracks.length, this.#currentIndex, this.#random)
+      : null;
+  }
+
+  #setMixFields(mix: MixFields | null): void {
+    if (!this.#playQueue) return;
+    this.#playQueue.isMixMode = mix !== null;
+    this.#playQueue.mixPlaylistId = mix?.playlistId ?? null;
+    this.#playQueue.mixSeedVideoId = mix?.seedVideoId ?? null;
+    this.#playQueue.mixTitle = mix?.title ?? null;
+  }
+
+  /** The change shows at once and is then stored. */
+  async #publish(): Promise<void> {
+    this.#changes.emit();
+    if (this.#playQueue) await this.#persistence.persistQueue(this.#playQueue, this, this.#tracks);
+  }
+
+  /** Tracks that were only played or queued once, in earlier runs. */
+  async #deleteOrphans(): Promise<void> {
+    try {
+      const count = await this.#trackRepository.deleteOrphanTracks(() => this.#tracks.map(({ id }) => id));
+      if (count > 0) log.info(`Cleaned up ${count} orphan tracks on startup`);
+    } catch (error) {
+      log.warning(`Failed to cleanup orphan tracks: ${error}`);
+    }
+  }
+
+  #tracksAt(indices: readonly number[]): Track[] {
+    return indices.slice(0, UPCOMING_TRACKS).flatMap((index) => this.#tracks[index] ?? []);
+  }
+
+  #clamp(index: number): number {
+    return Math.max(0, Math.min(index, this.#tracks.length - 1));
+  }
+}
+
+export const queueManagerProvider = provider('queueManager', (ref) => {
+  const { clock, page } = ref.watch(platformProvider);
+  const queue = new QueueManager({
+    persistence: ref.watch(queuePersistenceManagerProvider),
+    trackRepository: ref.watch(trackRepositoryProvider),
+    clock,
+  });
+  // A window that is closed is hidden first.
+  ref.onDispose(page.onVisibilityChange(() => page.isVisible() || queue.savePositionSoon()));
+  return queue;
+});

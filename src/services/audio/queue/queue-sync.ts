@@ -1,0 +1,108 @@
+import type { Track } from '../../../data/models/track';
+import { contentEquals } from '../../../state/content-equals';
+import type { NextMedia } from '../playback/next-media';
+import type { TrackPlayback } from '../playback/track-playback';
+import type { MixSessionCoordinator } from './mix-session-coordinator';
+import type { QueueManager } from './queue-manager';
+import { emptyQueueState, type QueueState } from './queue-state';
+
+const UPCOMING_TRACKS = 5;
+
+export interface QueueSyncOptions {
+  readonly queue: QueueManager;
+  readonly playback: TrackPlayback;
+  readonly mix: MixSessionCoordinator;
+  readonly nextMedia: NextMedia;
+  readonly isRadioActive: () => boolean;
+  readonly onChange: (state: QueueState) => void;
+}
+
+/** Keeps the views and the back end's next medium in step with the queue. */
+export class QueueSync {
+  readonly #options: QueueSyncOptions;
+  #state = emptyQueueState;
+  #isPending = false;
+  #isDisposed = false;
+
+  constructor(options: QueueSyncOptions) {
+    this.#options = options;
+  }
+
+  /** One command may change the queue, the track and the mode: only the outcome counts. */
+  updateSoon(): void {
+    if (this.#isPending) return;
+    this.#isPending = true;
+    queueMicrotask(() => {
+      this.#isPending = false;
+      if (!this.#isDisposed) this.#update();
+    });
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+  }
+
+  #update(): void {
+    const { queue, playback, mix, nextMedia, isRadioActive, onChange } = this.#options;
+    const state = this.#describe();
+    if (!contentEquals(state, this.#state)) {
+      this.#state = state;
+      onChange(state);
+    }
+    // A load makes the back end forget what was to follow; it is told again once the load has ended.
+    if (playback.isLoading) return;
+    const isGapless = queue.loopMode !== 'one' && !mix.pendingLoadMore && !isRadioActive();
+    nextMedia.follow(this.#nextTrack(), isGapless);
+  }
+
+  #nextTrack(): Track | null {
+    const { queue, playback } = this.#options;
+    const index = queue.getNextIndex();
+    return playback.isInQueue && index !== null ? (queue.tracks[index] ?? null) : null;
+  }
+
+  #describe(): QueueState {
+    const { queue, playback, mix } = this.#options;
+    const { tracks, currentIndex, currentTrack, isShuffleEnabled, loopMode } = queue;
+    const { queueVersion } = this.#state;
+    return {
+      queue: tracks,
+      currentIndex,
+      queueTrack: currentTrack,
+      isShuffleEnabled,
+      loopMode,
+      queueVersion: hasSameEntries(tracks, this.#state.queue) ? queueVersion : queueVersion + 1,
+      isMixMode: mix.session !== null,
+      mixTitle: mix.session?.title ?? null,
+      isLoadingMoreMix: mix.pendingLoadMore !== null,
+      ...(playback.isOutsideQueue ? this.#wayBack() : this.#wayOn()),
+    };
+  }
+
+  #wayOn() {
+    const { queue } = this.#options;
+    return {
+      upcomingTracks: queue.getUpcomingTracks(),
+      canPlayPrevious: queue.hasPrevious,
+      canPlayNext: queue.hasNext,
+    };
+  }
+
+  /** Both buttons lead back to the queue: to the place where it was left, else to its start. */
+  #wayBack() {
+    const { queue, playback } = this.#options;
+    const returnsToPlace = playback.playing.mode === 'temporary';
+    return {
+      upcomingTracks: returnsToPlace
+        ? queue.getUpcomingTracksFromIndex(queue.currentIndex)
+        : queue.tracks.slice(0, UPCOMING_TRACKS),
+      canPlayPrevious: queue.tracks.length > 0,
+      canPlayNext: queue.tracks.length > 0,
+    };
+  }
+}
+
+/** A track that has become known better is still the same entry. */
+function hasSameEntries(a: readonly Track[], b: readonly Track[]): boolean {
+  return a === b || (a.length === b.length && a.every((track, index) => track.id === b[index]?.id));
+}

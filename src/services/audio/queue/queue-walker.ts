@@ -1,0 +1,204 @@
+import { sourceErrorReason } from '../../../core/errors/user-message';
+import { Logger } from '../../../core/logging/logger';
+import type { ToastService } from '../../../core/toasts/toast-service';
+import type { Track } from '../../../data/models/track';
+import { SourceApiException } from '../../../data/sources/source-api-exception';
+import { t } from '../../../i18n/texts';
+import type { Clock } from '../../../platform/clock';
+import { type QorAudioService, StreamOpenFailedException } from '../back-ends/audio-service';
+import type { PlaybackSessionResult } from '../playback/playback-session-result';
+import { PlaybackTimeoutException } from '../playback/playback-timeout';
+import type { PlayOptions, TrackPlayback } from '../playback/track-playback';
+import type { OutputDeviceGuard } from '../recovery/output-device-guard';
+import { PlaybackErrorPresenter } from '../recovery/playback-error-presenter';
+import type { PlaybackRecoveryCoordinator } from '../recovery/playback-recovery-coordinator';
+import type { PlayerDisplay } from '../reporting/player-display';
+import type { MixSessionCoordinator } from './mix-session-coordinator';
+import type { QueueManager } from './queue-manager';
+import type { PlayMode } from './queue-state';
+
+const log = new Logger('QueueWalker');
+
+/** Later than this, "previous" goes back to the start of the track. */
+const RESTART_AFTER_MS = 4000;
+/** Leaves time to read why a track is skipped. */
+const SKIP_DELAY_MS = 300;
+
+/** Where playback returns to the queue. */
+export interface RestorePlaybackPlan {
+  readonly index: number;
+  readonly positionMs: number;
+  /** Playback begins so much earlier, to find into the music again. */
+  readonly rewindSeconds?: number;
+  readonly isPaused?: boolean;
+  readonly isUnattended?: boolean;
+}
+
+export interface QueueWalkerOptions {
+  readonly audio: QorAudioService;
+  readonly clock: Clock;
+  readonly queue: QueueManager;
+  readonly playback: TrackPlayback;
+  readonly display: PlayerDisplay;
+  readonly recovery: PlaybackRecoveryCoordinator;
+  readonly mix: MixSessionCoordinator;
+  readonly outputDevice: OutputDeviceGuard;
+  readonly toasts: ToastService;
+  /** Whether the machine reaches the internet at all. */
+  readonly isOnline: () => boolean;
+}
+
+/** Goes along the queue, leaves it for a single track and finds back, and gets over tracks that can't be played. */
+export class QueueWalker {
+  readonly #options: QueueWalkerOptions;
+  readonly #queue: QueueManager;
+  readonly #playback: TrackPlayback;
+  /** Whether the queue played when it was left for a single track; null when there is no place to return to. */
+  #wasPlaying: boolean | null = null;
+
+  constructor(options: QueueWalkerOptions) {
+    this.#options = options;
+    this.#queue = options.queue;
+    this.#playback = options.playback;
+  }
+
+  /** How the queue's own tracks are played. */
+  get queueMode(): PlayMode {
+    return this.#options.mix.session ? 'mix' : 'queue';
+  }
+
+  /** The queue was left for a single track. */
+  get hasPlaceToReturnTo(): boolean {
+    return this.#playback.playing.mode === 'temporary' && this.#wasPlaying !== null;
+  }
+
+  async play(track: Track, options: PlayOptions): Promise<void> {
+    this.#options.recovery.reset();
+    await this.settle(track, await this.#playback.start(track, options));
+  }
+
+  async playCurrent(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    const track = this.#queue.currentTrack;
+    if (!track) return false;
+    await this.play(track, { mode: this.queueMode, ...options });
+    return true;
+  }
+
+  /** The queue keeps its place meanwhile. */
+  async playTemporary(track: Track): Promise<void> {
+    log.info(`Playing temporary track: ${track.title}`);
+    if (this.#playback.playing.mode !== 'temporary') {
+      const { audio, display } = this.#options;
+      const loadsToPlay = this.#playback.isLoading && !this.#playback.playing.isPaused;
+      const isPlaying = audio.isPlaying || loadsToPlay || display.state.isRetrying;
+      this.#wasPlaying = this.#queue.currentTrack ? isPlaying : null;
+    }
+    await this.play(track, { mode: 'temporary' });
+  }
+
+  /** On to the next track, or back to the queue. Answers whether there was something to play. */
+  async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    if (this.#playback.isOutsideQueue) return this.#leaveTrack(options.isUnattended);
+    return this.#queue.moveToNext() && this.playCurrent(options);
+  }
+
+  async previous(): Promise<void> {
+    if (this.#playback.isOutsideQueue) await this.#leaveTrack();
+    else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#playback.seekTo(0);
+    else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
+  }
+
+  /** Whoever presses a button wants to hear something, also when the queue was paused before. */
+  #leaveTrack(isUnattended = false): Promise<boolean> {
+    if (!isUnattended && this.hasPlaceToReturnTo) this.#wasPlaying = true;
+    return this.returnToQueue(isUnattended);
+  }
+
+  /** After a track played in between the queue goes on where it was left, else it starts anew. */
+  async returnToQueue(isUnattended = false): Promise<boolean> {
+    if (!this.hasPlaceToReturnTo) {
+      this.#queue.setCurrentIndex(0);
+      return this.playCurrent({ isUnattended });
+    }
+    const { requestId } = this.#playback;
+    const { rememberPlaybackPosition, tempPlayRewindSeconds } = await this.#queue.getPositionRestoreSettings();
+    if (requestId !== this.#playback.requestId) return true;
+    const { currentIndex: index, currentPositionMs } = this.#queue;
+    const positionMs = rememberPlaybackPosition ? currentPositionMs : 0;
+    const rewindSeconds = tempPlayRewindSeconds;
+    return this.restore({ index, positionMs, rewindSeconds, isPaused: !this.#wasPlaying, isUnattended });
+  }
+
+  restore({ index, positionMs, rewindSeconds = 0, ...options }: RestorePlaybackPlan): Promise<boolean> {
+    this.#queue.setCurrentIndex(Math.max(0, Math.min(index, this.#queue.tracks.length - 1)), positionMs);
+    const startMs = Math.max(0, positionMs - rewindSeconds * 1000);
+    return this.playCurrent({ ...options, positionMs: startMs, isReturn: true });
+  }
+
+  /** Nobody waits for the track that plays, and the queue can go on without it. */
+  get canPassOver(): boolean {
+    return this.#playback.playing.isUnattended && this.#canSkip;
+  }
+
+  /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
+  async giveUp(track: Track, reason: string | null = null, skips = this.canPassOver): Promise<void> {
+    const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
+    if (!skips) return this.#fail(message);
+    this.#options.toasts.showWarning(message);
+    await this.#skip();
+  }
+
+  /** Does what has to follow on a request. */
+  async settle(track: Track, result: PlaybackSessionResult): Promise<void> {
+    if (result.kind === 'failed') await this.#onFailed(track, result.error);
+  }
+
+  async #onFailed(track: Track, error: unknown): Promise<void> {
+    const { recovery, outputDevice, display, isOnline } = this.#options;
+    const hasTimedOut = error instanceof PlaybackTimeoutException;
+    if (this.#playback.playing.isPaused) {
+      // Nobody wants to hear it yet: the next play loads it anew.
+      log.error(`Failed to prepare track: ${track.title}`, error);
+    } else if (PlaybackErrorPresenter.isRetryable(error) || (hasTimedOut && !isOnline())) {
+      // Without a network, time-outs say nothing of the track: the next one would run into them too.
+      log.warning(`Failed to play track: ${track.title}: ${error}`);
+      recovery.scheduleRetry(track, display.state.positionMs);
+    } else if (error instanceof SourceApiException) {
+      await this.#onRefused(track, error);
+    } else if (error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed') {
+      outputDevice.onFailure(error.reason.raw);
+    } else {
+      log.error(`Failed to play track: ${track.title}`, error);
+      await this.giveUp(track, hasTimedOut ? t.audio.sourceErrorTimeout : null);
+    }
+  }
+
+  /** Nobody gets such a track: somebody who pressed it need not press again for the next one. */
+  async #onRefused(track: Track, error: SourceApiException): Promise<void> {
+    log.warning(`${error.sourceType} API error for ${track.title}: ${error.message}`);
+    const reason = sourceErrorReason(error);
+    if (PlaybackErrorPresenter.shouldSkipTrack(error)) await this.giveUp(track, reason, this.#canSkip);
+    else if (error.kind === 'rateLimited') this.#fail(reason, 'showWarning');
+    else this.#fail(t.audio.playbackFailed({ reason }));
+  }
+
+  #fail(message: string, show: 'showWarning' | 'showError' = 'showError'): void {
+    const { display, toasts } = this.#options;
+    this.#playback.playing.hasFailed = true;
+    display.change({ error: message, isPlaying: false, isBuffering: false, processingState: 'idle' });
+    toasts[show](message);
+  }
+
+  /** A queue in which nothing can be played must come to an end, also when it repeats. */
+  get #canSkip(): boolean {
+    const { mode, skipsBefore } = this.#playback.playing;
+    return mode === 'queue' && this.#queue.hasNext && skipsBefore < this.#queue.tracks.length;
+  }
+
+  async #skip(): Promise<void> {
+    const { requestId, playing } = this.#playback;
+    await this.#options.clock.delay(SKIP_DELAY_MS);
+    if (requestId !== this.#playback.requestId) return;
+    await this.next({ isUnattended: true, skipsBefore: playing.skipsBefore + 1 });
+  }
+}

@@ -1,0 +1,258 @@
+import { expect, it } from 'vitest';
+import type { SimulatedMedium } from '../../../../testing/simulated-engine';
+import { openTestPlayer, type TestPlayerOptions, testTrack } from '../../../../testing/test-player';
+import { PlayHistoryRepository } from '../../../data/repositories/play-history-repository';
+import { YouTubeApiException } from '../../../data/sources/source-api-exception';
+
+const offline = new YouTubeApiException('network_error', 'offline');
+const unavailable = new YouTubeApiException('unavailable', 'gone');
+const notFound = 'response code: 404';
+const reset = { failure: 'socket closed' };
+const forbidden = { failure: 'response code: 403' };
+const undecodable = { failure: 'decoding failed' };
+
+it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
+  [
+    'the network is gone for a moment',
+    { resolve: async (id, request) => (id === 'b' && request < 3 ? Promise.reject(offline) : undefined) },
+    'a#1 b#3 c#1',
+    [],
+  ],
+  [
+    'a stream is refused, but not another one',
+    { media: (address) => (address === 'b#1' ? { refusal: notFound } : {}), alternative: () => 'b#other' },
+    'a#1 b#other c#1',
+    [],
+  ],
+  [
+    'no stream of a track can be opened',
+    { media: (address) => (address.startsWith('b') ? { refusal: notFound } : {}) },
+    'a#1 c#1',
+    ['Cannot play "b", skipped'],
+  ],
+  [
+    'a stream never opens',
+    { media: (address) => ({ hangs: address.startsWith('b') }) },
+    'a#1 c#1',
+    ['Cannot play "b": Connection timed out, skipped'],
+  ],
+  [
+    'a track is gone from its service',
+    { resolve: async (id) => (id === 'b' ? Promise.reject(unavailable) : undefined) },
+    'a#1 c#1',
+    ['Cannot play "b": gone, skipped'],
+  ],
+  [
+    'the connection breaks',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: reset } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a server hangs up',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: 'end' } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a track is shorter than it says',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: 'end' } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'data stays away',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'data stays away again, later in the track',
+    {
+      media: (address) => {
+        const atMs = { 'b#1': 2000, 'b#2': 5000 }[address];
+        return atMs === undefined ? {} : { breaks: { atMs, with: 'stall' } };
+      },
+    },
+    'a#1 b#1 b#2 b#3 c#1',
+    [],
+  ],
+  [
+    'the address of a stream expires while it plays',
+    { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: forbidden } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    [],
+  ],
+  [
+    'a track can be decoded only to its middle',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: undecodable } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    ['Cannot play "b", skipped'],
+  ],
+  [
+    'a connection breaks at the same place for ever',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: reset } } : {}) },
+    'a#1 b#1 b#2 b#3 b#4 b#5 b#6 c#1',
+    ['Cannot play "b": Network connection failed, skipped'],
+  ],
+])('the queue goes on when %s', async (_, options, played, toasts) => {
+  const player = await openTestPlayer(options);
+  await player.playAll('abc');
+  await player.until(() => player.played.endsWith('c') && !player.state.isPlaying);
+  expect(player.sound.played.join(' ')).toBe(played);
+  expect(player.messages).toEqual(toasts);
+  expect(await player.history()).toBe(played.includes('b') ? 'abc' : 'ac');
+});
+
+it('a track that somebody pressed is not passed over in silence', async () => {
+  let isBroken = true;
+  const player = await openTestPlayer({ media: () => (isBroken ? { refusal: notFound } : {}) });
+  await player.playAll('abc', 1);
+  await player.clock.advance(5000);
+  expect(player.state).toMatchObject({ isPlaying: false, error: 'Playback failed: b', playingTrack: { title: 'b' } });
+  isBroken = false;
+  await player.finish(player.controller.togglePlayPause());
+  expect(player.state).toMatchObject({ isPlaying: true, error: null });
+});
+
+it.each([
+  ['where it broke off', null, 5000],
+  ['where the person has moved it since', 30_000, 30_000],
+])('is heard again only from %s', async (_, seekMs, expectedMs) => {
+  const player = await openTestPlayer({
+    media: (address) => ({
+      durationMs: 60_000,
+      ...(address === 'a#1' && { breaks: { atMs: 5000, with: reset } }),
+    }),
+  });
+  await player.playAll('a');
+  await player.until(() => player.state.isRetrying);
+  expect(player.state.positionMs).toBe(5000);
+  if (seekMs !== null) await player.controller.seekTo(seekMs);
+  const heardMs: number[] = [];
+  player.audio.positionStream.listen((positionMs) => player.audio.isPlaying && heardMs.push(positionMs));
+  await player.until(() => heardMs.length > 3);
+  expect(Math.min(...heardMs)).toBeGreaterThanOrEqual(expectedMs);
+});
+
+it.each([
+  ['refuses everything', () => Promise.reject(offline)],
+  ['never answers', () => new Promise<undefined>(() => {})],
+])('waits for a lost network that %s, and goes on where it was', async (_, answer) => {
+  let isOnline = true;
+  const player = await openTestPlayer({
+    isOnline: () => isOnline,
+    resolve: async () => (isOnline ? undefined : answer()),
+    media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}),
+  });
+  await player.playAll('abc');
+  isOnline = false;
+  await player.clock.advance(300_000);
+  expect(player.state).toMatchObject({ isNetworkError: true, isRetrying: false, retryAttempt: 5, positionMs: 5000 });
+  expect(player.played).toBe('a');
+
+  isOnline = true;
+  player.networkRecoveries.emit();
+  await player.until(() => player.state.isPlaying && player.state.positionMs > 5000);
+  expect(player.state).toMatchObject({ isNetworkError: false, retryAttempt: 0, playingTrack: { title: 'a' } });
+  expect(await player.history()).toBe('a');
+});
+
+it('ends when a queue that repeats holds nothing that can be played', async () => {
+  const player = await openTestPlayer({ resolve: () => Promise.reject(unavailable) });
+  await player.controller.setLoopMode('all');
+  await player.playAll('abc');
+  await player.clock.advance(10_000);
+  expect(player.messages).toEqual([
+    'Cannot play "a": gone, skipped',
+    'Cannot play "b": gone, skipped',
+    'Cannot play "c": gone, skipped',
+    'Cannot play "a": gone',
+  ]);
+});
+
+it('ends when a queue that repeats holds only tracks that break at once', async () => {
+  const player = await openTestPlayer({
+    // The first play works, so that nobody waits for those after it.
+    media: (address, visit) => (address === 'a#1' && visit === 1 ? {} : { breaks: { atMs: 100, with: undecodable } }),
+  });
+  await player.controller.setLoopMode('all');
+  await player.playAll('abc');
+  await player.clock.advance(120_000);
+  expect(player.messages).toHaveLength(4);
+});
+
+it('starts nothing by itself when a connection breaks during a pause, or a retry was called off', async () => {
+  for (const whilePlaying of [true, false]) {
+    const player = await openTestPlayer();
+    await player.playAll('ab');
+    await player.clock.advance(5000);
+    if (!whilePlaying) await player.controller.pause();
+    player.sound.fail('socket closed');
+    await player.clock.advance(500);
+    if (whilePlaying) await player.controller.pause();
+    await player.clock.advance(60_000);
+    expect(player.played).toBe('a');
+
+    await player.finish(player.controller.play());
+    await player.until(() => player.state.positionMs > 5000);
+    expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
+  }
+});
+
+it('keeps quiet when the output device is gone', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  for (const afterMs of [1000, 1000, 4000]) {
+    await player.clock.advance(afterMs);
+    player.sound.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' });
+  }
+  expect(player.messages).toHaveLength(2);
+  await player.audio.play();
+  await player.clock.advance(100);
+  expect(player.audio.isPlaying).toBe(false);
+});
+
+it('returns to the queue after a track in between that had to be retried', async () => {
+  const player = await openTestPlayer({
+    media: (address) => (address === 'x#1' ? { breaks: { atMs: 5000, with: reset } } : {}),
+  });
+  await player.playAll('abc', 1);
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.until(() => player.played === 'bxxbc');
+});
+
+it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', async () => {
+  const troubles: readonly ((visit: number) => Partial<SimulatedMedium>)[] = [
+    () => ({ refusal: notFound }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, with: reset } } : {}),
+    (visit) => ({ hangs: visit === 1 }),
+    () => ({ refusal: 'unrecognized input format' }),
+    (visit) => (visit === 1 ? { breaks: { atMs: 1000, with: 'end' } } : {}),
+  ];
+  const visits = new Map<string, number>();
+  const player = await openTestPlayer({
+    media: (address) => {
+      const title = titleAt(address);
+      const visit = (visits.get(title) ?? 0) + 1;
+      visits.set(title, visit);
+      const trouble = Number(title) % 2 === 1 ? troubles[((Number(title) - 1) / 2) % troubles.length] : undefined;
+      return { durationMs: 2000, ...trouble?.(visit) };
+    },
+  });
+  await player.controller.addAllToQueue(Array.from({ length: 10_000 }, (_, index) => testTrack(String(index))));
+  await player.finish(player.controller.playAt(0));
+  await player.until(() => player.state.playingTrack?.title === '100');
+
+  const played = player.sound.played.map(titleAt);
+  const inOrder = [...new Set(played)];
+  expect(inOrder).toEqual([...inOrder].sort((a, b) => Number(a) - Number(b)));
+  // Two of five troubles leave nothing to play.
+  expect(inOrder.filter((title) => Number(title) < 100)).toHaveLength(80);
+  const plays = await new PlayHistoryRepository(player.library.db).loadHistorySnapshot();
+  expect(new Set(plays.map(({ title }) => title)).size).toBe(plays.length);
+});
+
+function titleAt(address: string): string {
+  return address.split('#')[0] ?? '';
+}

@@ -1,0 +1,113 @@
+import { Logger } from '../../../core/logging/logger';
+import { t } from '../../../i18n/texts';
+import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
+import type { TrackEnd } from '../playback/track-end';
+import type { TrackPlayback } from '../playback/track-playback';
+import type { QueueWalker } from '../queue/queue-walker';
+import type { PlayerDisplay } from '../reporting/player-display';
+import type { PlaybackStreams } from '../streams/audio-stream-manager';
+import {
+  MAXIMUM_RETRIES,
+  type PlaybackRecoveryCoordinator,
+  type PlaybackRecoveryEvent,
+} from './playback-recovery-coordinator';
+import { isSamePlace } from './same-place';
+
+const log = new Logger('PlaybackFailures');
+
+export interface PlaybackFailuresOptions {
+  readonly streams: PlaybackStreams;
+  readonly playback: TrackPlayback;
+  readonly queueWalker: QueueWalker;
+  readonly trackEnd: TrackEnd;
+  readonly recovery: PlaybackRecoveryCoordinator;
+  readonly display: PlayerDisplay;
+  /** Whether the machine reaches the internet at all. */
+  readonly isOnline: () => boolean;
+}
+
+/** What is done when a track breaks down while it plays. */
+export class PlaybackFailures {
+  readonly #options: PlaybackFailuresOptions;
+
+  constructor(options: PlaybackFailuresOptions) {
+    this.#options = options;
+  }
+
+  /** The connection broke. */
+  async onTransportFailure(reason: Extract<PlaybackEndReason, { type: 'TransportFailed' }>): Promise<void> {
+    const { playback, recovery, display, streams } = this.#options;
+    const { track } = display;
+    if (!track) return;
+    if (playback.isLoading) {
+      playback.failLoading(reason);
+      return;
+    }
+    log.warning(`Network error detected during playback: ${track.title} (${reason.kind}: ${reason.raw})`);
+    streams.invalidateResolvedStream(track);
+    const { positionMs } = display.state;
+    const { playing } = playback;
+    const isOurs = await playback.halt();
+    // Nobody listens to a paused track: it is loaded anew when it is to go on.
+    if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs);
+  }
+
+  /** The stream ended before its time, as it does when a server hangs up. */
+  async onPrematureEnd({ atMs, expectedMs }: Extract<PlaybackEndReason, { type: 'EndedPrematurely' }>): Promise<void> {
+    const { playback, recovery, display, streams, trackEnd } = this.#options;
+    const { track } = display;
+    if (!track || !trackEnd.isExpected) return;
+    if (isSamePlace(playback.playing.endedEarlyAtMs, atMs)) {
+      log.debug(`The track has no more than ${atMs}ms, whatever its stated length: ${track.title}`);
+      await trackEnd.onCompleted();
+      return;
+    }
+    log.warning(`Track ended before its natural end; scheduling retry: at=${atMs}, expected=${expectedMs}`);
+    playback.playing.endedEarlyAtMs = atMs;
+    streams.invalidateResolvedStream(track);
+    display.change({ positionMs: atMs });
+    if (await playback.halt()) recovery.scheduleRetry(track, atMs);
+  }
+
+  /** The medium can't be opened or decoded, but the back end may get over it. */
+  async onMediaOpenFailure(reason: Extract<PlaybackEndReason, { type: 'MediaUnopenable' | 'DecoderFailed' }>) {
+    const { playback, trackEnd } = this.#options;
+    // A connection that broke meanwhile has its own recovery.
+    if ((await playback.onMediaOpenError(reason)) && trackEnd.isExpected) await this.#renewStream(null);
+  }
+
+  /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
+  async onBufferStarvation(): Promise<void> {
+    if (this.#options.trackEnd.isExpected) await this.#renewStream(t.audio.sourceErrorTimeout);
+  }
+
+  /** Addresses of streams expire, and servers fail: a fresh stream is worth one try at each place. */
+  async #renewStream(reason: string | null): Promise<void> {
+    const { playback, queueWalker, display, streams } = this.#options;
+    const { track } = display;
+    if (!track) return;
+    const { positionMs } = display.state;
+    streams.invalidateResolvedStream(track);
+    if (isSamePlace(playback.playing.renewedAtMs, positionMs)) {
+      if (await playback.halt()) await queueWalker.giveUp(track, reason);
+      return;
+    }
+    log.warning(`Asking for a fresh stream of ${track.title}`);
+    playback.playing.renewedAtMs = positionMs;
+    await queueWalker.settle(track, await playback.retry(track));
+  }
+
+  async onRecoveryEvent(event: PlaybackRecoveryEvent): Promise<void> {
+    const { queueWalker, display, isOnline } = this.#options;
+    display.change(event.state);
+    if (event.kind === 'retryScheduled') {
+      log.info(`Scheduling retry ${event.state.retryAttempt + 1}/${MAXIMUM_RETRIES} for: ${event.track.title}`);
+    } else if (event.kind === 'retryExhausted') {
+      log.info(`Max retry attempts reached for: ${event.track.title}`);
+      // Without a network the next track would fare no better, and its return brings this one back.
+      if (isOnline() && queueWalker.canPassOver) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork);
+    } else if (event.kind === 'recoveryFailedNonRetryable') {
+      await queueWalker.settle(event.track, event.result);
+    }
+  }
+}

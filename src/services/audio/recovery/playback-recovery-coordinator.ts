@@ -1,0 +1,151 @@
+import type { Track } from '../../../data/models/track';
+import type { Clock, Timer } from '../../../platform/clock';
+import type { PlaybackSessionResult } from '../playback/playback-session-result';
+import { isSameTrack } from '../playback/same-track';
+import type { PlayerState } from '../player-state';
+import { PlaybackErrorPresenter } from './playback-error-presenter';
+import { isSamePlace } from './same-place';
+
+const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+export const MAXIMUM_RETRIES = RETRY_DELAYS_MS.length;
+
+/** Names resolve again a little before connections work. */
+const NETWORK_SETTLES_MS = 500;
+
+export type PlaybackRecoveryState = Pick<PlayerState, 'isNetworkError' | 'isRetrying' | 'retryAttempt' | 'nextRetryAt'>;
+
+const recovered: PlaybackRecoveryState = {
+  isNetworkError: false,
+  isRetrying: false,
+  retryAttempt: 0,
+  nextRetryAt: null,
+};
+
+export type PlaybackRecoveryEvent = { readonly state: PlaybackRecoveryState } & (
+  | { readonly kind: 'retryScheduled' | 'retryStarted' | 'retryExhausted'; readonly track: Track }
+  /** Also when the recovery was called off. */
+  | { readonly kind: 'retrySucceeded' }
+  | {
+      readonly kind: 'recoveryFailedNonRetryable';
+      readonly track: Track;
+      readonly result: PlaybackSessionResult;
+    }
+);
+
+export interface PlaybackRecoveryOptions {
+  readonly clock: Clock;
+  /** Plays the track from where it broke off. */
+  readonly retry: (track: Track) => Promise<PlaybackSessionResult>;
+  readonly onEvent: (event: PlaybackRecoveryEvent) => void;
+}
+
+/** Gets playback over network failures: retries at growing intervals, and at once when the network is back. */
+export class PlaybackRecoveryCoordinator {
+  readonly #options: PlaybackRecoveryOptions;
+  /** What failed last and where; kept after a success, to notice that it fails there again. */
+  #failure: { readonly track: Track; readonly positionMs: number } | null = null;
+  #isRecovering = false;
+  #attempts = 0;
+  #timer: Timer | null = null;
+  /** Changes with every decision, so that those before it lose their effect. */
+  #generation = 0;
+
+  constructor(options: PlaybackRecoveryOptions) {
+    this.#options = options;
+  }
+
+  scheduleRetry(track: Track, positionMs: number): void {
+    if (!this.#failsAgain(track, positionMs)) this.#attempts = 0;
+    const generation = this.#begin(track, positionMs);
+    const delayMs = RETRY_DELAYS_MS[this.#attempts];
+    if (delayMs === undefined) {
+      this.#emit({ kind: 'retryExhausted', track, state: this.#state({ isRetrying: false }) });
+      return;
+    }
+    this.#timer = this.#options.clock.after(delayMs, () => {
+      this.#timer = null;
+      if (generation === this.#generation) void this.#retry(track, positionMs);
+    });
+    const nextRetryAt = new Date(this.#options.clock.now().getTime() + delayMs);
+    this.#emit({ kind: 'retryScheduled', track, state: this.#state({ nextRetryAt }) });
+  }
+
+  /** One failure may be reported more than once: while its retry is scheduled, the others count for nothing. */
+  onBackendNetworkError(track: Track, positionMs: number): void {
+    const isScheduled = this.#timer !== null && this.#failure !== null && isSameTrack(this.#failure.track, track);
+    if (!isScheduled) this.scheduleRetry(track, positionMs);
+  }
+
+  onNetworkRecovered(): Promise<void> {
+    return this.#startOver(NETWORK_SETTLES_MS);
+  }
+
+  retryManually(): Promise<void> {
+    return this.#startOver(0);
+  }
+
+  /** Calls the recovery off. */
+  reset(): void {
+    this.#end();
+    this.#failure = null;
+    this.#emit({ kind: 'retrySucceeded', state: recovered });
+  }
+
+  dispose(): void {
+    this.#end();
+  }
+
+  /** With a new series of retries, if something is being recovered. */
+  async #startOver(afterMs: number): Promise<void> {
+    if (!this.#isRecovering || !this.#failure) return;
+    const { track, positionMs } = this.#failure;
+    const generation = this.#begin(track, positionMs);
+    if (afterMs > 0) await this.#options.clock.delay(afterMs);
+    if (generation !== this.#generation) return;
+    this.#attempts = 0;
+    await this.#retry(track, positionMs);
+  }
+
+  async #retry(track: Track, positionMs: number): Promise<void> {
+    const generation = this.#generation;
+    this.#attempts += 1;
+    this.#emit({ kind: 'retryStarted', track, state: this.#state() });
+    const result = await this.#options.retry(track);
+    if (generation !== this.#generation || result.kind === 'superseded') return;
+
+    if (result.kind === 'failed' && PlaybackErrorPresenter.isRetryable(result.error)) {
+      this.scheduleRetry(track, positionMs);
+      return;
+    }
+    this.#end();
+    if (result.kind === 'completed') this.#emit({ kind: 'retrySucceeded', state: recovered });
+    else this.#emit({ kind: 'recoveryFailedNonRetryable', track, result, state: recovered });
+  }
+
+  #failsAgain(track: Track, positionMs: number): boolean {
+    const failure = this.#failure;
+    return failure !== null && isSameTrack(failure.track, track) && isSamePlace(failure.positionMs, positionMs);
+  }
+
+  #begin(track: Track, positionMs: number): number {
+    this.#end();
+    this.#isRecovering = true;
+    this.#failure = { track, positionMs };
+    return this.#generation;
+  }
+
+  #end(): void {
+    this.#generation += 1;
+    this.#timer?.cancel();
+    this.#timer = null;
+    this.#isRecovering = false;
+  }
+
+  #state(changes: Partial<PlaybackRecoveryState> = {}): PlaybackRecoveryState {
+    return { isNetworkError: true, isRetrying: true, retryAttempt: this.#attempts, nextRetryAt: null, ...changes };
+  }
+
+  #emit(event: PlaybackRecoveryEvent): void {
+    this.#options.onEvent(event);
+  }
+}

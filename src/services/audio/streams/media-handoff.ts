@@ -1,0 +1,20 @@
+import type { SourceId } from '../../../data/sources/capabilities';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+
+export interface MediaHandoffRequest {
+  readonly sourceType: SourceId;
+  readonly url: string;
+  /** The byte from which a download goes on. */
+  readonly rangeStart?: number;
+}
+
+export interface MediaHandoffResult {
+  readonly url: string;
+  readonly headers: Readonly<Record<string, string>>;
+}
+
+/** What a service wants to see on requests for media. A login never goes with them. */
+export function prepareMediaRequest({ sourceType, url, rangeStart = 0 }: MediaHandoffRequest): MediaHandoffResult {
+  const headers = SourceHttpPolicy.mediaHeaders(sourceType);
+  return { url, headers: rangeStart > 0 ? { ...headers, range: `bytes=${rangeStart}-` } : headers };
+}

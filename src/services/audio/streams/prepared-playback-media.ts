@@ -1,0 +1,18 @@
+import type { Track } from '../../../data/models/track';
+
+export interface LocalPlaybackMedia {
+  readonly type: 'local';
+  readonly path: string;
+  readonly track: Track;
+}
+
+export interface RemotePlaybackMedia {
+  readonly type: 'remote';
+  readonly url: string;
+  /** Sent with every request for the stream. */
+  readonly headers: Readonly<Record<string, string>>;
+  readonly track: Track;
+}
+
+/** A medium that is ready to be handed to a back end. */
+export type PreparedPlaybackMedia = LocalPlaybackMedia | RemotePlaybackMedia;

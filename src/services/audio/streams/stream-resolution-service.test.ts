@@ -1,0 +1,130 @@
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { openTestDatabase } from '../../../../testing/test-database';
+import { trackSchema } from '../../../data/database/schemas/track-schema';
+import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
+import { Track } from '../../../data/models/track';
+import { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import type { AudioStreamRequest, AudioStreamResult, RequestHeaders } from '../../../data/sources/capabilities';
+import { SourceManager } from '../../../data/sources/source-manager';
+import { SourceAuthContext } from '../../account/source-auth-context';
+import { AudioStreamManager } from './audio-stream-manager';
+import { type DownloadPathsChangedEvent, StreamResolutionService } from './stream-resolution-service';
+
+async function openResolution(
+  answer: (request: AudioStreamRequest, count: number) => Partial<AudioStreamResult> = () => ({}),
+) {
+  const { db, clock, platform } = await openTestDatabase();
+  const requests: AudioStreamRequest[] = [];
+  const login: { headers: RequestHeaders | null } = { headers: null };
+  const source = {
+    sourceId: 'netease',
+    async getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult> {
+      requests.push(request);
+      const stream = { url: `stream ${requests.length}`, streamType: 'audioOnly' as const, expiryMs: 3_600_000 };
+      return { ...stream, ...answer(request, requests.length) };
+    },
+    getAlternativeAudioStream: async () => null,
+  };
+  const settings = new SettingsRepository(db);
+  const service = new StreamResolutionService({
+    database: db,
+    sources: new SourceManager([source]),
+    auth: new SourceAuthContext(settings, async () => login.headers),
+    files: platform.files,
+    clock,
+  });
+  const tracks = new TrackRepository(db);
+  return { service, db, clock, platform, settings, tracks, requests, login };
+}
+
+const song = (fields: Partial<Track> = {}) =>
+  new Track({ sourceType: 'netease', sourceId: '7', title: 'a', ...fields });
+
+it('asks once for a stream, until something that it depends on has changed', async () => {
+  const { service, clock, settings, login, requests } = await openResolution();
+  // Found anew each time, as in a search.
+  const resolve = () => service.resolvePrimary(song(), false, 'playback');
+  await resolve();
+  await resolve();
+  expect(requests).toHaveLength(1);
+
+  await settings.update((stored) => {
+    stored.audioQualityLevel = 'low';
+  });
+  await resolve();
+  expect(requests.at(-1)?.config.qualityLevel).toBe('low');
+  login.headers = { Cookie: 'MUSIC_U=1' };
+  await resolve();
+  expect(requests.at(-1)?.authHeaders).toEqual(login.headers);
+  await clock.advance(3_600_000 - 300_000);
+  await resolve();
+  service.invalidateStream(song());
+  await resolve();
+  await service.resolveFallback(song(), 'stream 5');
+  await resolve();
+  await service.resolvePrimary(song(), false, 'download');
+  expect(requests).toHaveLength(7);
+});
+
+it('keeps the address with the stored track and leaves its playlists as they have become', async () => {
+  const { service, db, tracks } = await openResolution(() => ({ cid: 5 }));
+  const stored = await tracks.save(song());
+  const played = stored.copy();
+  stored.playlistInfo = [new PlaylistDownloadInfo({ playlistId: 3, playlistName: 'Mine' })];
+  await tracks.save(stored);
+
+  await service.resolvePrimary(played, true, 'playback');
+  expect(await tracks.getById(stored.id)).toMatchObject({
+    audioUrl: 'stream 1',
+    cid: 5,
+    playlistInfo: [{ playlistId: 3 }],
+  });
+  expect(played.allPlaylistIds).toEqual([3]);
+
+  await db.collection(trackSchema).delete(stored.id);
+  await service.resolvePrimary(played, true, 'download');
+  expect(await tracks.getById(stored.id)).toMatchObject({ audioUrl: 'stream 2', playlistInfo: [] });
+});
+
+it('plays the first download that is still there and forgets those that are gone', async () => {
+  const { service, platform, tracks, requests } = await openResolution();
+  const { documents } = await platform.files.folders();
+  const [gone, kept] = [join(documents, 'gone.m4a'), join(documents, 'kept.m4a')];
+  await platform.files.writeText(kept, 'sound');
+  const download = (playlistId: number, downloadPath: string) => new PlaylistDownloadInfo({ playlistId, downloadPath });
+  const stored = await tracks.save(song({ playlistInfo: [download(3, gone), download(4, kept)] }));
+  const events: DownloadPathsChangedEvent[] = [];
+  service.downloadPathsChangedStream.listen((event) => events.push(event));
+
+  expect(await service.resolvePrimary(stored.copy(), false, 'prefetch')).toMatchObject({ type: 'local', path: kept });
+  expect(events).toMatchObject([{ removedPaths: [gone] }]);
+  const after = await tracks.getById(stored.id);
+  expect([after?.allPlaylistIds, after?.allDownloadPaths]).toEqual([[3, 4], [kept]]);
+
+  const elsewhere = song({ playlistInfo: [download(3, '/from/another/machine.m4a')] });
+  expect(await service.resolvePrimary(elsewhere, false, 'playback')).toMatchObject({ type: 'remote' });
+  expect(elsewhere.hasAnyDownload).toBe(true);
+  expect(requests).toHaveLength(1);
+});
+
+it("tries once more after a failure that is not the service's own", async () => {
+  const { service, clock, requests } = await openResolution((_, count) => {
+    if (count === 1) throw new Error('socket closed');
+    return {};
+  });
+  const resolution = service.resolvePrimary(song(), false, 'playback');
+  await vi.waitFor(() => expect(clock.pending).toBe(1));
+  await clock.advance(1000);
+  expect(await resolution).toMatchObject({ stream: { url: 'stream 2' } });
+  expect(requests).toHaveLength(2);
+});
+
+it('sends the login to the service, never with the request for the sound', async () => {
+  const { service, clock, login } = await openResolution();
+  login.headers = { Cookie: 'MUSIC_U=1' };
+  const { media } = await new AudioStreamManager(service, clock).selectPlayback(song(), false);
+  expect(media).toMatchObject({ type: 'remote', url: 'stream 1' });
+  expect(media.type === 'remote' && Object.keys(media.headers)).not.toContain('Cookie');
+});

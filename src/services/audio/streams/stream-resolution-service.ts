@@ -1,0 +1,304 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Database } from '../../../data/database/database';
+import { watchDatabase } from '../../../data/database/database-provider';
+import type { Settings } from '../../../data/models/settings';
+import type { Track } from '../../../data/models/track';
+import { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import type {
+  AudioStreamRequest,
+  AudioStreamResult,
+  AudioStreamSource,
+  RequestHeaders,
+  SourceId,
+} from '../../../data/sources/capabilities';
+import {
+  fetchAlternativeAudioStreamWithQualityFallback,
+  fetchAudioStreamWithQualityFallback,
+} from '../../../data/sources/quality-fallback';
+import { SourceApiException } from '../../../data/sources/source-api-exception';
+import { type SourceManager, sourceManagerProvider } from '../../../data/sources/source-manager';
+import type { Clock } from '../../../platform/clock';
+import type { Files } from '../../../platform/files';
+import { platformProvider } from '../../../platform-provider';
+import { provider } from '../../../state/provider';
+import { EventStream, type Stream } from '../../../state/stream';
+import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
+import { ResolvedStreamCache, streamKey } from './resolved-stream-cache';
+
+const log = new Logger('StreamResolutionService');
+
+const RETRY_DELAY_MS = 1000;
+
+/** A download needs the stream itself, never a file or a stream resolved before. */
+export type StreamResolutionPurpose = 'playback' | 'prefetch' | 'download';
+
+export interface LocalStreamResolution {
+  readonly type: 'local';
+  readonly track: Track;
+  readonly path: string;
+}
+
+export interface RemoteStreamResolution {
+  readonly type: 'remote';
+  /** Carries the stream's address and expiry. */
+  readonly track: Track;
+  readonly stream: AudioStreamResult;
+}
+
+export type StreamResolutionResult = LocalStreamResolution | RemoteStreamResolution;
+
+/** A track's downloaded files were gone, and its record no longer names them. */
+export interface DownloadPathsChangedEvent {
+  readonly track: Track;
+  readonly removedPaths: readonly string[];
+}
+
+export interface StreamResolutionOptions {
+  readonly database: Database;
+  readonly sources: SourceManager;
+  readonly auth: Pick<SourceAuthContext, 'authForPlay'>;
+  readonly files: Files;
+  readonly clock: Clock;
+}
+
+type StreamRequest = AudioStreamRequest & { readonly authHeaders: RequestHeaders | null };
+
+/** Says where a track's sound is: in a downloaded file, or behind an address that its service gives out for a while. */
+export class StreamResolutionService {
+  readonly #options: StreamResolutionOptions;
+  readonly #settings: SettingsRepository;
+  readonly #cache = new ResolvedStreamCache();
+  readonly #prefetching = new Set<string>();
+  readonly #downloadPathsChanged = new EventStream<DownloadPathsChangedEvent>();
+  #isDisposed = false;
+
+  constructor(options: StreamResolutionOptions) {
+    this.#options = options;
+    this.#settings = new SettingsRepository(options.database);
+  }
+
+  get downloadPathsChangedStream(): Stream<DownloadPathsChangedEvent> {
+    return this.#downloadPathsChanged;
+  }
+
+  /** With `persist`, the stored track keeps the address too. */
+  async resolvePrimary(
+    track: Track,
+    persist: boolean,
+    purpose: StreamResolutionPurpose,
+  ): Promise<StreamResolutionResult> {
+    const path = purpose === 'download' ? null : await this.#findDownload(track);
+    if (path !== null) {
+      log.debug(`Using local file for ${track.groupKey}`);
+      return { type: 'local', track, path };
+    }
+    const request = await this.#request(track);
+    const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
+    if (known) {
+      log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
+      return { type: 'remote', track, stream: known };
+    }
+    const stream = await this.#fetch(track, request, purpose);
+    if (persist && !this.#isDisposed) await this.#store(track);
+    return { type: 'remote', track, stream };
+  }
+
+  /** Another stream than the one that failed, or null. */
+  async resolveFallback(track: Track, failedUrl: string): Promise<RemoteStreamResolution | null> {
+    this.#cache.forget(track);
+    const source = this.#source(track.sourceType);
+    log.debug(`Resolving fallback stream for ${track.groupKey}`);
+    const request = await this.#request(track, failedUrl);
+    const startMs = this.#options.clock.elapsedMs();
+    const stream = await fetchAlternativeAudioStreamWithQualityFallback(request, source);
+    const tookMs = Math.round(this.#options.clock.elapsedMs() - startMs);
+    if (!stream) {
+      log.warning(`No fallback stream for ${track.groupKey} after ${tookMs}ms`);
+      return null;
+    }
+    log.debug(`Resolved fallback stream for ${track.groupKey} in ${tookMs}ms`);
+    this.#apply(track, stream, request);
+    return { type: 'remote', track, stream };
+  }
+
+  /** Has the stream ready for when the track is played. Fails quietly. */
+  async prefetchTrack(track: Track): Promise<void> {
+    const key = streamKey(track);
+    if (this.#isDisposed || this.#prefetching.has(key) || track.hasValidAudioUrl(this.#options.clock.now())) return;
+    this.#prefetching.add(key);
+    try {
+      await this.resolvePrimary(track, false, 'prefetch');
+    } catch (error) {
+      log.error(`Failed to prefetch audio URL for ${track.groupKey}`, error);
+    } finally {
+      this.#prefetching.delete(key);
+    }
+  }
+
+  /** The stream failed: the next play asks for a new one. */
+  invalidateStream(track: Track): void {
+    if (this.#cache.forget(track)) log.debug(`Discarded the reusable stream for ${track.groupKey}`);
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#cache.clear();
+    this.#downloadPathsChanged.close();
+  }
+
+  /** Sources have retries of their own; anything else that fails is tried once more. */
+  async #fetch(
+    track: Track,
+    request: StreamRequest,
+    purpose: StreamResolutionPurpose,
+    isRetry = false,
+  ): Promise<AudioStreamResult> {
+    const { clock } = this.#options;
+    const source = this.#source(track.sourceType);
+    const startMs = clock.elapsedMs();
+    const tookMs = () => Math.round(clock.elapsedMs() - startMs);
+    log.debug(`Resolving stream for ${track.groupKey} (${purpose})`);
+    try {
+      const stream = await fetchAudioStreamWithQualityFallback(request, source);
+      const { streamType, bitrate } = stream;
+      log.debug(`Resolved stream for ${track.groupKey} in ${tookMs()}ms (${streamType}, ${bitrate ?? '?'}bps)`);
+      this.#apply(track, stream, request);
+      return stream;
+    } catch (error) {
+      if (error instanceof SourceApiException) {
+        log.warning(`Stream resolution failed for ${track.groupKey} after ${tookMs()}ms: ${error.kind}`);
+        throw error;
+      }
+      if (isRetry) throw error;
+      log.warning(`Retrying stream resolution for ${track.groupKey} after ${tookMs()}ms`);
+      await clock.delay(RETRY_DELAY_MS);
+      return this.#fetch(track, await this.#request(track), purpose, true);
+    }
+  }
+
+  #source(sourceType: SourceId): AudioStreamSource {
+    const source = this.#options.sources.audioStreamSource(sourceType);
+    if (!source) throw new Error(`No audio stream source available for ${sourceType}`);
+    return source;
+  }
+
+  /** With the settings and the login of this moment. */
+  async #request(track: Track, failedUrl: string | null = null): Promise<StreamRequest> {
+    const { sourceType, sourceId, cid, pageNum } = track;
+    const [settings, authHeaders] = await Promise.all([
+      this.#settings.get(),
+      this.#options.auth.authForPlay(sourceType),
+    ]);
+    return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl };
+  }
+
+  #apply(track: Track, stream: AudioStreamResult, request: StreamRequest): void {
+    const now = this.#options.clock.now();
+    track.audioUrl = stream.url;
+    track.audioUrlExpiry = new Date(now.getTime() + stream.expiryMs);
+    track.cid ??= stream.cid ?? null;
+    track.updatedAt = now;
+    this.#cache.remember(track, stream, request);
+  }
+
+  async #store(track: Track): Promise<void> {
+    await this.#options.database.writeTxn(async (tx) => {
+      const tracks = new TrackRepository(tx);
+      const stored = await findStored(tracks, track);
+      if (!stored) {
+        await tracks.refreshMemberships([track]);
+        await tracks.save(track);
+        return;
+      }
+      stored.audioUrl = track.audioUrl;
+      stored.audioUrlExpiry = track.audioUrlExpiry;
+      stored.cid ??= track.cid;
+      await tracks.save(stored);
+      adoptMembership(track, stored);
+    });
+  }
+
+  /** The first of the track's files that exists. Those that are gone leave its record. */
+  async #findDownload(track: Track): Promise<string | null> {
+    const paths = track.allDownloadPaths;
+    if (paths.length === 0) return null;
+    let exist: readonly boolean[];
+    try {
+      exist = await this.#options.files.existing(paths);
+    } catch (error) {
+      if (!isAccessDenied(error)) throw error;
+      // As in a library that came from another machine: that says nothing about the files.
+      log.warning(`The downloads of ${track.groupKey} lie where QOR may not look`);
+      return null;
+    }
+    const missing = paths.filter((_, index) => !exist[index]);
+    if (missing.length > 0) await this.#forgetDownloads(track, new Set(missing));
+    return paths.find((_, index) => exist[index]) ?? null;
+  }
+
+  async #forgetDownloads(track: Track, missing: ReadonlySet<string>): Promise<void> {
+    const removedPaths = await this.#options.database.writeTxn(async (tx) => {
+      const tracks = new TrackRepository(tx);
+      const stored = await findStored(tracks, track);
+      const removed = clearDownloadPaths(stored ?? track, missing);
+      if (stored) {
+        if (removed.length > 0) await tracks.save(stored);
+        adoptMembership(track, stored);
+      }
+      return removed;
+    });
+    if (removedPaths.length > 0) this.#downloadPathsChanged.emit({ track, removedPaths });
+  }
+}
+
+export const streamResolutionServiceProvider = provider('streamResolutionService', (ref) => {
+  const { files, clock } = ref.watch(platformProvider);
+  const service = new StreamResolutionService({
+    database: watchDatabase(ref),
+    sources: ref.watch(sourceManagerProvider),
+    auth: ref.watch(sourceAuthContextProvider),
+    files,
+    clock,
+  });
+  ref.onDispose(() => service.dispose());
+  return service;
+});
+
+function streamConfig(settings: Settings, sourceType: SourceId) {
+  return {
+    qualityLevel: settings.audioQualityLevel,
+    formatPriority: settings.audioFormatPriorityList,
+    streamPriority: settings.streamPriorityFor(sourceType),
+  };
+}
+
+function isAccessDenied(error: unknown): boolean {
+  return error instanceof Error && 'code' in error && error.code === 'EACCES';
+}
+
+async function findStored(tracks: TrackRepository, track: Track): Promise<Track | null> {
+  const { id, sourceId, sourceType, cid, pageNum } = track;
+  const own = id > 0 ? await tracks.getById(id) : null;
+  if (own) return own;
+  if (cid !== null) return tracks.getBySourceIdAndCid(sourceId, sourceType, cid);
+  const parts = (await tracks.getBySourceIds([sourceId])).filter((part) => part.sourceType === sourceType);
+  const candidates = parts.length > 1 ? parts.filter((part) => pageNum !== null && part.pageNum === pageNum) : parts;
+  return candidates.length === 1 ? (candidates[0] ?? null) : null;
+}
+
+function adoptMembership(track: Track, stored: Track): void {
+  track.id = stored.id;
+  track.playlistInfo = stored.playlistInfo.map((info) => info.copy());
+}
+
+/** Membership of the playlists stays. Answers the paths that were cleared. */
+function clearDownloadPaths(track: Track, missing: ReadonlySet<string>): string[] {
+  const removed = track.allDownloadPaths.filter((path) => missing.has(path));
+  track.playlistInfo = track.playlistInfo.map((info) => {
+    const copy = info.copy();
+    if (missing.has(copy.downloadPath)) copy.downloadPath = '';
+    return copy;
+  });
+  return removed;
+}

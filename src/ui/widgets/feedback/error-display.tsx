@@ -1,0 +1,101 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import CloudOffIcon from '@mui/icons-material/CloudOffRounded';
+import ErrorOutlineIcon from '@mui/icons-material/ErrorOutlineRounded';
+import InboxIcon from '@mui/icons-material/InboxRounded';
+import LockIcon from '@mui/icons-material/LockRounded';
+import RefreshIcon from '@mui/icons-material/Refresh';
+import SearchOffIcon from '@mui/icons-material/SearchOffRounded';
+import WifiOffIcon from '@mui/icons-material/WifiOffRounded';
+import { Box, Button, IconButton, Tooltip, Typography } from '@mui/material';
+import { alpha } from '@mui/material/styles';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { RADIUS } from '../../theme/layout';
+
+export type ErrorType = 'network' | 'server' | 'notFound' | 'permission' | 'general' | 'empty';
+
+const LOOKS = {
+  network: { Icon: WifiOffIcon, title: 'networkError' },
+  server: { Icon: CloudOffIcon, title: 'serverErrorTitle' },
+  notFound: { Icon: SearchOffIcon, title: 'notFound' },
+  permission: { Icon: LockIcon, title: 'insufficientPermission' },
+  general: { Icon: ErrorOutlineIcon, title: 'genericError' },
+  empty: { Icon: InboxIcon, title: 'emptyContent' },
+} as const;
+
+export interface ErrorDisplayProps {
+  readonly type: ErrorType;
+  readonly message: string;
+  readonly onRetry?: (() => void) | undefined;
+  readonly icon?: SvgIconComponent;
+  readonly title?: string;
+  /** Instead of the button that tries again. */
+  readonly action?: ReactNode;
+}
+
+/** Stands in place of a list that failed to load, or that is empty. */
+export function ErrorDisplay({ type, message, onRetry, icon, title, action }: ErrorDisplayProps) {
+  const t = useTexts();
+  const Icon = icon ?? LOOKS[type].Icon;
+  const retry = onRetry && (
+    <Button variant="contained" startIcon={<RefreshIcon />} onClick={onRetry}>
+      {t.error.retry}
+    </Button>
+  );
+  return (
+    <Box
+      role={type === 'empty' ? undefined : 'alert'}
+      sx={{
+        minHeight: 1,
+        p: 4,
+        display: 'flex',
+        flexDirection: 'column',
+        alignItems: 'center',
+        justifyContent: 'center',
+        textAlign: 'center',
+      }}
+    >
+      <Icon sx={{ fontSize: 80, color: type === 'empty' ? 'outline' : 'error.main' }} />
+      <Typography variant="h5" component="h2" sx={{ mt: 3, fontWeight: 400 }}>
+        {title ?? t.error[LOOKS[type].title]}
+      </Typography>
+      <Typography variant="body2" color="textSecondary" sx={{ mt: 1, maxWidth: 480, whiteSpace: 'pre-line' }}>
+        {message}
+      </Typography>
+      {(action ?? retry) && <Box sx={{ mt: 4 }}>{action ?? retry}</Box>}
+    </Box>
+  );
+}
+
+/** The same in one row, above or among things that did load. */
+export function ErrorBar({ type, message, onRetry, icon }: Omit<ErrorDisplayProps, 'title' | 'action'>) {
+  const t = useTexts();
+  const Icon = icon ?? LOOKS[type].Icon;
+  const isError = type !== 'empty';
+  return (
+    <Box
+      role={isError ? 'alert' : undefined}
+      sx={({ palette }) => ({
+        display: 'flex',
+        alignItems: 'center',
+        gap: 1.5,
+        px: 2,
+        minHeight: 48,
+        borderRadius: RADIUS.lg,
+        bgcolor: isError ? alpha(palette.errorContainer, 0.3) : alpha(palette.surfaceContainerHighest, 0.5),
+      })}
+    >
+      <Icon sx={{ fontSize: 20, color: isError ? 'error.main' : 'onSurfaceVariant' }} />
+      <Typography variant="body2" sx={{ flex: 1, py: 1.5, color: isError ? 'onErrorContainer' : 'onSurfaceVariant' }}>
+        {message}
+      </Typography>
+      {onRetry && (
+        <Tooltip title={t.error.retry}>
+          <IconButton aria-label={t.error.retry} onClick={onRetry} edge="end">
+            <RefreshIcon fontSize="small" />
+          </IconButton>
+        </Tooltip>
+      )}
+    </Box>
+  );
+}

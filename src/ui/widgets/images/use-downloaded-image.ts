@@ -1,0 +1,16 @@
+import { useEffect } from 'react';
+import type { Track } from '../../../data/models/track';
+import { fileExistsCacheProvider } from '../../../providers/download/file-exists-cache';
+import { useContainer, useWatch } from '../../../state/react';
+
+/** The picture that a download has put beside the track's file, once it is known to be there. */
+export function useDownloadedImage(track: Track | null, name: 'cover.jpg' | 'avatar.jpg'): string | null {
+  const container = useContainer();
+  const paths = track?.allDownloadPaths.map((path) => path.replace(/[^/\\]*$/, name)) ?? [];
+  const existing = useWatch(fileExistsCacheProvider, (known) => paths.find((path) => known.has(path)) ?? null);
+  const unknown = existing === null ? paths.join('\n') : '';
+  useEffect(() => {
+    if (unknown) container.read(fileExistsCacheProvider.notifier).getFirstExisting(unknown.split('\n'));
+  }, [container, unknown]);
+  return existing;
+}

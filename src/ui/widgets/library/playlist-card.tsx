@@ -1,0 +1,71 @@
+import LinkIcon from '@mui/icons-material/Link';
+import RadioIcon from '@mui/icons-material/Radio';
+import { Box, Card, CardActionArea, CircularProgress, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import type { Playlist } from '../../../data/models/playlist';
+import { useTexts } from '../../../i18n/use-texts';
+import { sourceIconOf } from '../badges/source-badge';
+
+export interface PlaylistCardProps {
+  readonly playlist: Playlist;
+  /** Fills the upper part; usually a `PlaylistCoverImage` of the variant "card". */
+  readonly cover: ReactNode;
+  /** Without it the card is no button. */
+  readonly onClick?: (() => void) | undefined;
+  readonly isLoading?: boolean;
+  /** In the upper right corner. */
+  readonly trailing?: ReactNode;
+}
+
+/** A playlist in a grid. Menus come from a `ContextMenuRegion` around it. */
+export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trailing }: PlaylistCardProps) {
+  const t = useTexts();
+  const content = (
+    <>
+      <Box sx={{ position: 'relative', aspectRatio: 1, overflow: 'hidden' }}>
+        {cover}
+        {isLoading && (
+          <Box
+            sx={{
+              position: 'absolute',
+              inset: 0,
+              display: 'grid',
+              placeContent: 'center',
+              bgcolor: 'rgb(0 0 0 / 50%)',
+            }}
+          >
+            <CircularProgress aria-label={t.general.loading} sx={{ color: '#fff' }} />
+          </Box>
+        )}
+      </Box>
+      <Box sx={{ px: 1.5, py: 1 }}>
+        <Typography variant="subtitle2" component="div" noWrap>
+          {playlist.name}
+        </Typography>
+        <PlaylistFacts playlist={playlist} />
+      </Box>
+    </>
+  );
+  return (
+    <Card sx={{ position: 'relative' }}>
+      {onClick ? <CardActionArea onClick={onClick}>{content}</CardActionArea> : content}
+      {trailing && <Box sx={{ position: 'absolute', top: 4, right: 4 }}>{trailing}</Box>}
+    </Card>
+  );
+}
+
+function PlaylistFacts({ playlist }: { playlist: Playlist }) {
+  const t = useTexts();
+  const { isMix, importSourceType, trackCount } = playlist;
+  const Icon = isMix ? RadioIcon : importSourceType ? sourceIconOf(importSourceType) : LinkIcon;
+  return (
+    <Typography
+      variant="caption"
+      noWrap
+      sx={{ display: 'flex', alignItems: 'center', gap: 0.5, color: isMix ? 'tertiary' : 'text.secondary' }}
+    >
+      {(isMix || playlist.isImported) && <Icon sx={{ fontSize: 12, color: isMix ? 'inherit' : 'primary.main' }} />}
+      {isMix ? 'Mix' : t.library.trackCount({ n: trackCount })}
+    </Typography>
+  );
+}

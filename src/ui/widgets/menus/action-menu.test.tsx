@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import { act } from 'react';
+import { createRoot, type Root } from 'react-dom/client';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DialogHost } from '../dialogs/dialog-host';
+import { ContextMenuRegion } from './action-menu';
+
+const onClick = vi.fn();
+const onSelect = vi.fn();
+const onLongPress = vi.fn();
+let root: Root;
+
+beforeEach(() => {
+  vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
+  vi.useFakeTimers();
+  vi.clearAllMocks();
+  root = createRoot(document.body.appendChild(document.createElement('div')));
+});
+
+afterEach(() => {
+  act(() => root.unmount());
+  vi.useRealTimers();
+  document.body.replaceChildren();
+});
+
+function show(longPress?: () => void): void {
+  const actions = () => [{ id: 'play', icon: PlayArrowIcon, label: 'Play' }];
+  act(() =>
+    root.render(
+      <DialogHost>
+        <ContextMenuRegion actions={actions} onSelect={onSelect} onLongPress={longPress} title="Song">
+          <button type="button" data-row onClick={onClick} />
+        </ContextMenuRegion>
+      </DialogHost>,
+    ),
+  );
+}
+
+const row = () => document.querySelector('[data-row]') as HTMLElement;
+const menus = () => document.querySelectorAll('[role=menu]').length;
+const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
+
+function send(type: string, init: PointerEventInit = {}, target: Element = row()): void {
+  const Kind = type.startsWith('key') ? KeyboardEvent : PointerEvent;
+  act(() => void target.dispatchEvent(new Kind(type, { bubbles: true, cancelable: true, isPrimary: true, ...init })));
+}
+
+it('opens one menu on a long press by finger, though the browser asks for another', async () => {
+  show();
+  send('pointerdown', { pointerType: 'touch' });
+  await pass(600);
+  send('contextmenu', { pointerType: 'touch' });
+  expect(menus()).toBe(1);
+  // By now the sheet lies under the finger.
+  const backdrop = document.querySelector('.MuiBackdrop-root') as Element;
+  send('pointerup', { pointerType: 'touch' }, backdrop);
+  send('click', {}, backdrop);
+  await pass(1000);
+  expect(menus()).toBe(1);
+  act(() => (document.querySelector('[role=menuitem]') as HTMLElement).click());
+  await pass(1000);
+  expect([menus(), onSelect.mock.calls, onClick.mock.calls]).toEqual([0, [['play']], []]);
+});
+
+it('opens at the pointer on a right click, and lets a plain click through', async () => {
+  show();
+  send('pointerdown', { pointerType: 'mouse', button: 2 });
+  send('contextmenu', { pointerType: 'mouse', button: 2 });
+  expect(menus()).toBe(1);
+  send('keydown', { key: 'Escape' } as never, document.querySelector('[role=menu]') as Element);
+  await pass(1000);
+  expect([menus(), onSelect.mock.calls]).toEqual([0, []]);
+  send('pointerdown', { pointerType: 'mouse' });
+  send('pointerup', { pointerType: 'mouse' });
+  send('click');
+  expect(onClick).toHaveBeenCalledOnce();
+});
+
+it('takes a scrolling finger for no press, and the space bar for one when it is held', async () => {
+  show(onLongPress);
+  send('pointerdown', { pointerType: 'touch' });
+  send('pointermove', { pointerType: 'touch', clientY: 30 });
+  await pass(600);
+  expect(onLongPress).not.toHaveBeenCalled();
+  send('keydown', { key: ' ' } as never);
+  await pass(600);
+  expect([onLongPress.mock.calls.length, menus()]).toEqual([1, 0]);
+});

@@ -1,0 +1,189 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import CheckIcon from '@mui/icons-material/Check';
+import ChevronRightIcon from '@mui/icons-material/ChevronRight';
+import MoreVertIcon from '@mui/icons-material/MoreVert';
+import {
+  Box,
+  CircularProgress,
+  Divider,
+  IconButton,
+  ListItemIcon,
+  ListItemText,
+  Menu,
+  MenuItem,
+  MenuList,
+  type PopoverProps,
+  Tooltip,
+} from '@mui/material';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { useBackCloses } from '../../navigation/overlays';
+import { BottomSheet } from '../dialogs/bottom-sheet';
+import { type OpenDialog, useDialogs } from '../dialogs/dialog-host';
+import { useLongPress } from '../gestures/use-long-press';
+
+/** One entry of a menu. */
+export interface MenuAction<Id extends string = string> {
+  readonly id: Id;
+  /** Without one there is room for the mark of what is selected. */
+  readonly icon?: SvgIconComponent;
+  readonly label: string;
+  readonly enabled?: boolean;
+  readonly destructive?: boolean;
+  /** Of several that exclude each other, the one that holds. */
+  readonly isSelected?: boolean;
+  /** Busy: a turning circle instead of the icon. */
+  readonly loading?: boolean;
+  /** A line parts it from what stands above. */
+  readonly startsGroup?: boolean;
+  /** Another menu follows. */
+  readonly opensMenu?: boolean;
+}
+
+export interface ActionMenuProps<Id extends string> {
+  /** Asked when the menu opens. */
+  readonly actions: () => readonly MenuAction<Id>[];
+  readonly onSelect: (id: Id) => void;
+}
+
+export interface ActionMenuButtonProps<Id extends string> extends ActionMenuProps<Id> {
+  /** "More" when absent. */
+  readonly label?: string;
+  readonly Icon?: SvgIconComponent;
+  readonly isDisabled?: boolean;
+}
+
+/** For buttons that look different from `ActionMenuButton`: answers how to open the menu below an element. */
+export function useActionMenu<Id extends string>({ actions, onSelect }: ActionMenuProps<Id>) {
+  const dialogs = useDialogs();
+  return async (anchorEl: HTMLElement) => {
+    const id = await dialogs.open<Id>((dialog) => <PopupMenu {...dialog} anchor={{ anchorEl }} actions={actions()} />);
+    if (id !== undefined) onSelect(id);
+  };
+}
+
+/** A button that opens a menu below itself. */
+export function ActionMenuButton<Id extends string>({
+  label,
+  Icon = MoreVertIcon,
+  isDisabled = false,
+  ...menu
+}: ActionMenuButtonProps<Id>) {
+  const t = useTexts();
+  const open = useActionMenu(menu);
+  const name = label ?? t.general.more;
+  return (
+    <Tooltip title={name}>
+      <span>
+        <IconButton
+          aria-label={name}
+          aria-haspopup="menu"
+          disabled={isDisabled}
+          // Held, it is no long press on the row around it.
+          onPointerDown={(event) => event.stopPropagation()}
+          onClick={(event) => {
+            event.stopPropagation();
+            void open(event.currentTarget);
+          }}
+        >
+          <Icon />
+        </IconButton>
+      </span>
+    </Tooltip>
+  );
+}
+
+export interface ContextMenuRegionProps<Id extends string> extends ActionMenuProps<Id> {
+  /** Instead of the menu, which else comes up as a sheet. */
+  readonly onLongPress?: (() => void) | undefined;
+  /** Above the entries of the sheet. */
+  readonly title?: string;
+  readonly children: ReactNode;
+}
+
+/** Opens a menu at the pointer on a right click, and as a sheet on a long press. */
+export function ContextMenuRegion<Id extends string>({
+  actions,
+  onSelect,
+  onLongPress,
+  title,
+  children,
+}: ContextMenuRegionProps<Id>) {
+  const dialogs = useDialogs();
+  const open = async (draw: (dialog: OpenDialog<Id>) => ReactNode) => {
+    const id = await dialogs.open<Id>(draw);
+    if (id !== undefined) onSelect(id);
+  };
+  const handlers = useLongPress({
+    onLongPress:
+      onLongPress ?? (() => void open((dialog) => <MenuSheet {...dialog} title={title} actions={actions()} />)),
+    onContextMenu(event) {
+      event.preventDefault();
+      const anchorPosition = { left: event.clientX, top: event.clientY };
+      void open((dialog) => (
+        <PopupMenu {...dialog} anchor={{ anchorReference: 'anchorPosition', anchorPosition }} actions={actions()} />
+      ));
+    },
+  });
+  return (
+    <Box sx={{ display: 'contents' }} {...handlers}>
+      {children}
+    </Box>
+  );
+}
+
+interface OpenMenu<Id extends string> extends OpenDialog<Id> {
+  readonly actions: readonly MenuAction<Id>[];
+}
+
+/** For `dialogs.open`, where no button or region of this file opens it. */
+export function PopupMenu<Id extends string>({
+  isOpen,
+  close,
+  onExited,
+  anchor,
+  actions,
+}: OpenMenu<Id> & { anchor: Pick<PopoverProps, 'anchorEl' | 'anchorPosition' | 'anchorReference'> }) {
+  useBackCloses(isOpen, close);
+  return (
+    <Menu {...anchor} open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }}>
+      {menuItems(actions, close)}
+    </Menu>
+  );
+}
+
+function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id> & { title: string | undefined }) {
+  return (
+    <BottomSheet {...dialog} close={() => dialog.close()} {...(title ? { title } : {})}>
+      <MenuList autoFocus>{menuItems(actions, dialog.close)}</MenuList>
+    </BottomSheet>
+  );
+}
+
+/** A list, for the menu moves its focus from child to child. */
+function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close: (id: Id) => void): ReactNode[] {
+  return actions.flatMap((action) => [
+    action.startsGroup && <Divider key={`${action.id}-divider`} />,
+    <MenuItem
+      key={action.id}
+      disabled={action.enabled === false}
+      selected={action.isSelected === true}
+      {...(action.isSelected !== undefined && { role: 'menuitemradio', 'aria-checked': action.isSelected })}
+      {...(action.opensMenu && { 'aria-haspopup': 'menu' })}
+      onClick={() => close(action.id)}
+      sx={action.destructive ? { color: 'error.main' } : {}}
+    >
+      <ListItemIcon sx={action.destructive ? { color: 'inherit' } : {}}>
+        <ActionIcon {...action} />
+      </ListItemIcon>
+      <ListItemText>{action.label}</ListItemText>
+      {action.opensMenu && <ChevronRightIcon fontSize="small" sx={{ color: 'onSurfaceVariant' }} />}
+    </MenuItem>,
+  ]);
+}
+
+function ActionIcon({ loading, icon: Icon, isSelected }: MenuAction) {
+  if (loading) return <CircularProgress aria-hidden size={20} />;
+  if (Icon) return <Icon fontSize="small" />;
+  return isSelected && <CheckIcon color="primary" fontSize="small" />;
+}

@@ -1,0 +1,34 @@
+import type { Track } from '../../../data/models/track';
+
+/** The stored parts of one video, in their order. */
+export interface TrackGroup {
+  /** `Track.groupKey` of each of them. */
+  readonly groupKey: string;
+  readonly title: string;
+  readonly tracks: readonly Track[];
+  readonly firstTrack: Track;
+  readonly hasMultipleParts: boolean;
+  readonly partCount: number;
+}
+
+/** Gathers the parts of each video. The videos stay in the order in which they first appear. */
+export function groupTracks(tracks: readonly Track[]): TrackGroup[] {
+  const groups = new Map<string, [Track, ...Track[]]>();
+  for (const track of tracks) {
+    const group = groups.get(track.groupKey);
+    if (group) group.push(track);
+    else groups.set(track.groupKey, [track]);
+  }
+  return [...groups].map(([groupKey, parts]) => {
+    parts.sort((a, b) => (a.pageNum ?? 0) - (b.pageNum ?? 0));
+    const [firstTrack] = parts;
+    return {
+      groupKey,
+      title: firstTrack.parentTitle ?? firstTrack.title,
+      tracks: parts,
+      firstTrack,
+      hasMultipleParts: parts.length > 1,
+      partCount: parts.length,
+    };
+  });
+}

@@ -1,0 +1,212 @@
+import CheckCircleIcon from '@mui/icons-material/CheckCircle';
+import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
+import { Box, ButtonBase, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import { formatDuration } from '../../../core/formatting/duration';
+import { RADIUS } from '../../theme/layout';
+import { rowFocus } from '../gestures/row-focus';
+
+export interface TrackRowProps {
+  /** A cover, or the number of a part. */
+  readonly leading: ReactNode;
+  readonly title: string;
+  /** Behind the title. */
+  readonly badge?: ReactNode;
+  readonly subtitle?: string;
+  readonly subtitleIcon?: ReactNode;
+  /** Small things behind the subtitle, in a column of their own where there is room. */
+  readonly facts?: ReactNode;
+  readonly durationMs: number | null;
+  /** Buttons beside the row. */
+  readonly actions?: ReactNode;
+  readonly isPlaying?: boolean;
+  /** Given while tracks are being selected: the row is a check box then. */
+  readonly selection?: 'all' | 'some' | 'none' | undefined;
+  /** One part of the video above it. Its title has the room of subtitle and facts, which it lacks. */
+  readonly isPart?: boolean;
+  /** Where a press does something else, as for a row that opens its parts. */
+  readonly hidesPlayHint?: boolean;
+  readonly onClick: () => void;
+}
+
+/** Widths of the list, which is a CSS container, from which on the row is a line of columns. */
+const MEDIUM = '@container (min-width: 600px)';
+const WIDE = '@container (min-width: 920px)';
+
+const LINE = { display: 'flex', alignItems: 'center', gap: 0.75, minWidth: 0 } as const;
+const ARIA_CHECKED = { all: true, some: 'mixed', none: false } as const;
+const SELECTION_MARKS = {
+  all: { Icon: CheckCircleIcon, color: 'primary.main' },
+  some: { Icon: RemoveCircleOutlineIcon, color: 'primary.main' },
+  none: { Icon: CircleOutlinedIcon, color: 'outline' },
+} as const;
+
+/** A track, a video or one of its parts in a list. */
+export function TrackRow({
+  leading,
+  title,
+  badge,
+  subtitle,
+  subtitleIcon,
+  facts,
+  durationMs,
+  actions,
+  isPlaying = false,
+  selection,
+  isPart = false,
+  hidesPlayHint = isPart,
+  onClick,
+}: TrackRowProps) {
+  const background = selection === 'all' ? 'action.selected' : 'transparent';
+  return (
+    <Box
+      sx={{
+        position: 'relative',
+        display: 'flex',
+        alignItems: 'center',
+        pr: 0.5,
+        borderRadius: RADIUS.lg,
+        bgcolor: background,
+        '@media (hover: hover)': {
+          '&:hover': { bgcolor: selection === 'all' ? background : 'action.hover' },
+          '&:hover .play-hint': { opacity: 1 },
+        },
+        // Around the whole row.
+        '&:has(> button:focus-visible)': { outline: '2px solid', outlineColor: 'primary.main', outlineOffset: -2 },
+        '& > button:focus-visible': { outline: 'none' },
+      }}
+    >
+      <ButtonBase
+        {...rowFocus}
+        {...(selection && { role: 'checkbox', 'aria-checked': ARIA_CHECKED[selection] })}
+        aria-current={isPlaying || undefined}
+        onClick={onClick}
+        sx={{
+          // Its ripples fill the row, and so does its area while the buttons are hidden.
+          position: 'static',
+          ...(selection && { '&::after': { content: '""', position: 'absolute', inset: 0 } }),
+          flex: 1,
+          minWidth: 0,
+          height: isPart ? 48 : 64,
+          pl: isPart ? 3 : 1,
+          borderRadius: 'inherit',
+          font: 'inherit',
+          textAlign: 'left',
+        }}
+      >
+        <Box sx={{ position: 'relative', flexShrink: 0, width: 48, display: 'grid', justifyItems: 'center' }}>
+          {leading}
+          {!hidesPlayHint && !isPlaying && !selection && <PlayHint />}
+        </Box>
+        <Box
+          sx={{
+            flex: 1,
+            minWidth: 0,
+            px: 1.5,
+            display: 'grid',
+            alignItems: 'center',
+            columnGap: 1.5,
+            gridTemplateColumns: 'minmax(0, 1fr) auto',
+            gridTemplateAreas: '"title duration" "below duration"',
+            [MEDIUM]: {
+              gridTemplateColumns: 'minmax(0, 1fr) 144px 56px',
+              gridTemplateAreas: '"title facts duration" "subtitle facts duration"',
+            },
+            [WIDE]: {
+              gridTemplateColumns: 'minmax(0, 5fr) minmax(0, 3fr) 144px 56px',
+              gridTemplateAreas: '"title subtitle facts duration"',
+            },
+          }}
+        >
+          <Box sx={{ ...LINE, gridArea: 'title', ...(isPart && { gridColumnEnd: 'duration-start' }) }}>
+            <Typography noWrap component="span" sx={isPlaying ? { color: 'primary.main', fontWeight: 600 } : {}}>
+              {title}
+            </Typography>
+            {badge}
+          </Box>
+          <Box sx={{ ...LINE, gridArea: 'below', [MEDIUM]: { display: 'contents' } }}>
+            {subtitle && (
+              <Box sx={{ ...LINE, gridArea: 'subtitle' }}>
+                {subtitleIcon}
+                <Typography noWrap component="span" variant="body2" color="textSecondary">
+                  {subtitle}
+                </Typography>
+              </Box>
+            )}
+            {facts && <Facts>{facts}</Facts>}
+          </Box>
+          {durationMs !== null && (
+            <Typography
+              component="span"
+              variant="body2"
+              sx={{
+                gridArea: 'duration',
+                justifySelf: 'end',
+                color: 'text.secondary',
+                fontVariantNumeric: 'tabular-nums',
+              }}
+            >
+              {formatDuration(durationMs)}
+            </Typography>
+          )}
+        </Box>
+      </ButtonBase>
+      {actions && <Box sx={{ display: 'flex', visibility: selection ? 'hidden' : 'visible' }}>{actions}</Box>}
+      {selection && <SelectionMark selection={selection} />}
+    </Box>
+  );
+}
+
+/** Those that find no room beside the subtitle are left out, the last one first. */
+function Facts({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        ...LINE,
+        gridArea: 'facts',
+        flexWrap: 'wrap',
+        flexShrink: 1000,
+        minWidth: 16,
+        height: 20,
+        overflow: 'hidden',
+        // Keeps the first line as high as the box.
+        '&::before': { content: '""', height: 20, mr: -0.75 },
+        color: 'text.secondary',
+        fontSize: 12,
+        lineHeight: '20px',
+        whiteSpace: 'nowrap',
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+/** Appears over the cover under the mouse, for a press plays. */
+function PlayHint() {
+  return (
+    <Box
+      className="play-hint"
+      sx={{
+        position: 'absolute',
+        inset: 0,
+        display: 'grid',
+        placeContent: 'center',
+        borderRadius: RADIUS.sm,
+        bgcolor: 'rgb(0 0 0 / 50%)',
+        color: '#fff',
+        opacity: 0,
+        transition: 'opacity 100ms',
+      }}
+    >
+      <PlayArrowIcon />
+    </Box>
+  );
+}
+
+function SelectionMark({ selection }: { selection: NonNullable<TrackRowProps['selection']> }) {
+  const { Icon, color } = SELECTION_MARKS[selection];
+  return <Icon sx={{ position: 'absolute', right: 12, color, pointerEvents: 'none' }} />;
+}

@@ -1,0 +1,127 @@
+import { type Song, songs } from '../music/songs';
+import type { Route, StandInRequest } from '../route';
+import { hasCsrfToken, isSignedIn, listener } from './bilibili-account';
+import { cover, goneVideo, uploaderOf } from './bilibili-videos';
+
+interface Folder {
+  readonly id: number;
+  readonly title: string;
+  readonly isPrivate: boolean;
+  /** Numbers of the videos, the newest first. */
+  aids: number[];
+}
+
+const allAids = songs.map(({ bilibili }) => bilibili.aid);
+
+const folders: Folder[] = [
+  { id: 1_700_301, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
+  {
+    id: 1_700_302,
+    title: '深夜循环',
+    isPrivate: false,
+    aids: [...allAids.slice(0, 6), goneVideo.aid, ...allAids.slice(6)],
+  },
+  { id: 1_700_303, title: '只给自己听', isPrivate: true, aids: allAids.slice(4, 9) },
+];
+
+export const bilibiliFavoritesRoutes: readonly Route[] = [
+  { ...at('resource/list'), method: 'GET', answer: (request) => ({ body: listVideos(request) }) },
+  { ...at('folder/created/list'), method: 'GET', answer: (request) => ({ body: listFolders(request) }) },
+  { ...at('resource/deal'), method: 'POST', answer: (request) => ({ body: editFolders(request) }) },
+  { ...at('folder/add'), method: 'POST', answer: (request) => ({ body: createFolder(request) }) },
+];
+
+function at(path: string) {
+  return { host: 'api.bilibili.com', path: `/x/v3/fav/${path}` };
+}
+
+function listVideos(request: StandInRequest): object {
+  const { query } = request;
+  const folder = folders.find(({ id }) => id === Number(query.get('media_id')));
+  if (!folder) return { code: 11010, message: '您访问的内容不存在' };
+  if (folder.isPrivate && !isSignedIn(request)) return { code: -403, message: '访问权限不足' };
+  const pageSize = Math.min(20, Number(query.get('ps') ?? 20));
+  const end = Number(query.get('pn') ?? 1) * pageSize;
+  const medias = folder.aids.slice(end - pageSize, end).map(describeVideo);
+  return {
+    code: 0,
+    data: {
+      info: {
+        id: folder.id,
+        title: folder.title,
+        intro: folder.isPrivate ? '' : '睡前听一遍，醒来再听一遍',
+        cover: 'http://i0.hdslb.com/bfs/archive/folder.jpg',
+        media_count: folder.aids.length,
+        upper: { mid: listener.mid, name: listener.uname },
+      },
+      medias: medias.length > 0 ? medias : null,
+      has_more: end < folder.aids.length,
+    },
+  };
+}
+
+function describeVideo(aid: number): object {
+  const song = songs.find(({ bilibili }) => bilibili.aid === aid);
+  if (!song) {
+    return {
+      ...{ id: aid, type: 2, bvid: goneVideo.bvid, title: '已失效视频', cover: '', duration: 200, page: 1, attr: 9 },
+      ...{ upper: { mid: 0, name: '' }, cnt_info: { play: 0 } },
+    };
+  }
+  return describeSong(song);
+}
+
+function describeSong(song: Song): object {
+  const { aid, bvid, parts } = song.bilibili;
+  return {
+    id: aid,
+    type: 2,
+    bvid,
+    title: song.title,
+    cover: cover(song).replace('https:', 'http:'),
+    duration: song.durationMs / 1000,
+    page: parts.length,
+    attr: 0,
+    upper: uploaderOf(song),
+    cnt_info: { play: song.playCount },
+    ugc: { first_cid: parts[0]?.cid },
+  };
+}
+
+function listFolders(request: StandInRequest): object {
+  if (!isSignedIn(request)) return { code: -101, message: '账号未登录' };
+  const { query } = request;
+  const aid = Number(query.get('rid') ?? 0);
+  const pageSize = Number(query.get('ps') ?? 20);
+  const end = Number(query.get('pn') ?? 1) * pageSize;
+  const list = folders.slice(end - pageSize, end).map(({ id, title, aids }) => ({
+    id,
+    title,
+    media_count: aids.length,
+    fav_state: aids.includes(aid) ? 1 : 0,
+  }));
+  const data = { count: folders.length, list, has_more: end < folders.length, default_folder_id: folders[0]?.id };
+  return { code: 0, data };
+}
+
+function editFolders(request: StandInRequest): object {
+  if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
+  const fields = new URLSearchParams(request.body);
+  const aid = Number(fields.get('rid'));
+  const named = (field: string) => folders.filter(({ id }) => fields.get(field)?.split(',').includes(`${id}`));
+  for (const folder of named('add_media_ids')) {
+    if (folder.aids.includes(aid)) return { code: 11201, message: '已经收藏过了' };
+    folder.aids = [aid, ...folder.aids];
+  }
+  for (const folder of named('del_media_ids')) folder.aids = folder.aids.filter((id) => id !== aid);
+  return { code: 0, data: { prompt: false } };
+}
+
+function createFolder(request: StandInRequest): object {
+  if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
+  const fields = new URLSearchParams(request.body);
+  const title = fields.get('title') ?? '';
+  const folder = { id: 1_700_301 + folders.length, title, isPrivate: fields.get('privacy') === '1', aids: [] };
+  folders.push(folder);
+  return { code: 0, data: { id: folder.id, title } };
+}

@@ -1,0 +1,197 @@
+import type { RoomStatus, StandInControl } from '../control';
+import { liveFlv, type Sound } from '../music/audio';
+import { findByWords } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+
+interface Room extends Sound {
+  readonly roomId: number;
+  /** The number that people know, where it is another one. */
+  readonly shortId?: number;
+  readonly uid: number;
+  readonly uname: string;
+  readonly title: string;
+  readonly area: string;
+  readonly tags: string;
+  readonly audience: number;
+  readonly status: RoomStatus;
+}
+
+const PHRASE_MS = 240_000;
+
+const rooms: readonly Room[] = [
+  {
+    roomId: 21_700_001,
+    shortId: 66,
+    uid: 60_001,
+    uname: '海边收音机',
+    title: '深夜钢琴电台 Late Night Piano Radio',
+    area: '电台',
+    tags: '钢琴,助眠,radio',
+    audience: 1842,
+    status: 1,
+    pitch: 220,
+    durationMs: PHRASE_MS,
+  },
+  {
+    roomId: 21_700_002,
+    uid: 60_002,
+    uname: 'Lighthouse Radio',
+    title: 'Songs from the harbour, all day 音乐电台',
+    area: '唱见',
+    tags: 'radio,folk',
+    audience: 506,
+    status: 1,
+    pitch: 261.63,
+    durationMs: PHRASE_MS,
+  },
+  {
+    roomId: 21_700_003,
+    uid: 60_003,
+    uname: '七号站台',
+    title: '排练室直播 音乐电台 Rehearsal Radio',
+    area: '唱见',
+    tags: '乐队',
+    audience: 0,
+    status: 0,
+    pitch: 246.94,
+    durationMs: PHRASE_MS,
+  },
+  {
+    roomId: 21_700_004,
+    uid: 60_004,
+    uname: 'Kumo Drive Radio',
+    title: '昨晚的音乐电台回放 Replay of last night',
+    area: '电台',
+    tags: 'synth',
+    audience: 77,
+    status: 2,
+    pitch: 174.61,
+    durationMs: PHRASE_MS,
+  },
+];
+
+export const bilibiliLiveRoutes: readonly Route[] = [
+  live('/room/v1/Room/room_init', 'id', ({ roomId, uid, shortId = 0 }, status) => ({
+    room_id: roomId,
+    short_id: shortId,
+    uid,
+    live_status: status,
+  })),
+  live('/room/v1/Room/get_info', 'room_id', (room, status) => ({
+    uid: room.uid,
+    room_id: room.roomId,
+    title: room.title,
+    user_cover: `https://i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
+    keyframe: `https://i0.hdslb.com/bfs/live-key-frame/${room.roomId}.jpg`,
+    online: room.audience,
+    live_status: status,
+    live_time: status === 1 ? '2025-06-01 20:00:00' : '0000-00-00 00:00:00',
+    description: `<p>${room.uname} &amp; friends</p>`,
+    tags: room.tags,
+    area_name: room.area,
+    parent_area_name: '娱乐',
+  })),
+  live('/live_user/v1/UserInfo/get_anchor_in_room', 'roomid', ({ uid, uname }) => ({
+    info: { uid, uname, face: face(uid) },
+  })),
+  live('/room_ex/v1/RoomNews/get', 'roomid', ({ roomId }) => ({ roomid: `${roomId}`, content: '每晚八点，不见不散' })),
+  live('/room/v1/Room/playUrl', 'cid', ({ roomId }, status) => ({
+    durl: status === 0 ? [] : [{ order: 1, url: `https://d1--cn-qor.bilivideo.com/live-bvc/live_${roomId}.flv` }],
+  })),
+  live('/xlive/general-interface/v1/rank/getOnlineGoldRank', 'roomId', ({ audience }) => ({ onlineNum: audience })),
+  {
+    method: 'GET',
+    host: 'api.live.bilibili.com',
+    path: '/room/v1/Room/getRoomInfoOld',
+    answer: ({ query }) => {
+      const room = rooms.find(({ uid }) => uid === Number(query.get('mid')));
+      return { body: { code: 0, data: { roomid: room?.roomId ?? 0 } } };
+    },
+  },
+  {
+    method: 'GET',
+    host: 'api.live.bilibili.com',
+    path: '/xlive/web-ucenter/user/MedalWall',
+    answer: ({ headers, control }) => {
+      if (!headers.cookie?.includes('SESSDATA=')) return { body: { code: -101, message: '账号未登录' } };
+      const medals = rooms.map((room) => ({
+        target_name: room.uname,
+        target_icon: face(room.uid),
+        live_status: statusOf(room, control),
+        medal_info: { target_id: room.uid },
+      }));
+      const ofSomebodyWithoutRoom = { target_name: '只听不播', live_status: 0, medal_info: { target_id: 60_099 } };
+      return { body: { code: 0, data: { list: [...medals, ofSomebodyWithoutRoom] } } };
+    },
+  },
+  { method: 'GET', host: '*.bilivideo.com', path: '/live-bvc/*', answer: broadcast },
+];
+
+/** Rooms that broadcast, as the search lists them. */
+export function searchBroadcastingRooms(keyword: string, control: StandInControl): object[] {
+  return findRooms(keyword)
+    .filter((room) => statusOf(room, control) === 1)
+    .map((room) => ({
+      roomid: room.roomId,
+      uid: room.uid,
+      uname: room.uname,
+      title: `<em class="keyword">${room.title}</em>`,
+      user_cover: `//i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
+      uface: face(room.uid).replace('https:', ''),
+      online: room.audience,
+      cate_name: room.area,
+      tags: room.tags,
+    }));
+}
+
+/** People, some of whom have a room. */
+export function searchUsers(keyword: string, control: StandInControl): object[] {
+  const hosts = findRooms(keyword).map((room) => ({
+    mid: room.uid,
+    uname: room.uname,
+    upic: face(room.uid).replace('https:', ''),
+    room_id: room.roomId,
+    is_live: statusOf(room, control) === 1 ? 1 : 0,
+  }));
+  const listener = { mid: 60_098, uname: 'Radio listener', upic: '', room_id: 0, is_live: 0 };
+  return hosts.length > 0 ? [...hosts, listener] : [];
+}
+
+function findRooms(keyword: string): Room[] {
+  return findByWords(rooms, keyword, ({ title, uname, tags, area }) => [title, uname, tags, area].join(' '));
+}
+
+function live(path: string, idName: string, describe: (room: Room, status: RoomStatus) => object): Route {
+  return {
+    method: 'GET',
+    host: 'api.live.bilibili.com',
+    path,
+    answer: ({ query, control }) => {
+      const id = Number(query.get(idName));
+      const room = rooms.find(({ roomId, shortId }) => id === roomId || (id === shortId && idName === 'id'));
+      return room
+        ? { body: { code: 0, message: 'ok', data: describe(room, statusOf(room, control)) } }
+        : { body: { code: 60004, message: '直播间不存在', data: null } };
+    },
+  };
+}
+
+function statusOf(room: Room, control: StandInControl): RoomStatus {
+  return control.live[room.roomId] ?? room.status;
+}
+
+function face(uid: number): string {
+  return `https://i0.hdslb.com/bfs/face/${uid}.jpg`;
+}
+
+/** The stream breaks off when the room stops broadcasting. */
+async function broadcast({ path, control }: StandInRequest): Promise<StandInResponse> {
+  const room = rooms.find(({ roomId }) => path.endsWith(`/live_${roomId}.flv`));
+  if (!room || statusOf(room, control) === 0) return { status: 404 };
+  const stream = await liveFlv(room);
+  const watch = setInterval(() => {
+    if (statusOf(room, control) === 0) stream.destroy();
+  }, 200);
+  stream.on('close', () => clearInterval(watch));
+  return { headers: { 'content-type': 'video/x-flv' }, body: stream };
+}

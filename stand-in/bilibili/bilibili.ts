@@ -1,0 +1,227 @@
+import { createHash } from 'node:crypto';
+import { answerWithAudio } from '../music/audio';
+import { type Song, searchSongs, songs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+import { bilibiliAccountRoutes, isSignedIn, listener } from './bilibili-account';
+import { bilibiliFavoritesRoutes } from './bilibili-favorites';
+import { bilibiliLiveRoutes, searchBroadcastingRooms, searchUsers } from './bilibili-live';
+import { cover, face, findVideo, isGone, uploaderOf } from './bilibili-videos';
+
+/** The names of these pictures and the key that is mixed from them. */
+const signingPictures = {
+  img_url: 'https://i0.hdslb.com/bfs/wbi/7cd084941338484aae1ad9425b84077c.png',
+  sub_url: 'https://i0.hdslb.com/bfs/wbi/4932caff0ff746eab6f01bf08b70ac45.png',
+};
+const SIGNING_KEY = 'ea1db124af3c7062474693fa704f4ff8';
+
+const bitrates = { 30216: 67_000, 30232: 132_000, 30280: 192_000 };
+const STREAM_LIFETIME_SECONDS = 7200;
+const noSuchVideo = { code: -404, message: '啥都木有' };
+
+export const bilibiliRoutes: readonly Route[] = [
+  api('/x/frontend/finger/spi', () => success({ b_3: 'QOR-STAND-IN-infoc', b_4: 'qor+stand/in==' })),
+  api('/x/web-interface/nav', nav),
+  signed('/x/web-interface/wbi/search/type', search),
+  api('/x/web-interface/view', view),
+  signed('/x/player/wbi/playurl', playUrl),
+  signed('/x/web-interface/ranking/v2', ranking),
+  api('/x/v2/reply', comments),
+  ...bilibiliFavoritesRoutes,
+  ...bilibiliAccountRoutes,
+  ...bilibiliLiveRoutes,
+  { method: 'GET', host: '*.bilivideo.com', path: '/upgcxcode/*', answer: sendStream },
+  { method: 'GET', host: '*.akamaized.net', path: '/upgcxcode/*', answer: sendStream },
+];
+
+type Answer = (request: StandInRequest) => object;
+
+function api(path: string, answer: Answer): Route {
+  return {
+    method: 'GET',
+    host: 'api.bilibili.com',
+    path,
+    answer: (request) => ({ body: answer(request) }),
+  };
+}
+
+/** Asks for the cookie of a visitor and for a query signed with the present key. */
+function signed(path: string, answer: Answer): Route {
+  return {
+    method: 'GET',
+    host: 'api.bilibili.com',
+    path,
+    answer: (request) => {
+      if (!request.headers.cookie?.includes('buvid3=')) {
+        return { status: 412, body: { code: -412, message: 'request was banned' } };
+      }
+      return { body: isSigned(request.query) ? answer(request) : { code: -403, message: '访问权限不足' } };
+    },
+  };
+}
+
+function isSigned(query: URLSearchParams): boolean {
+  const fields = [...query].filter(([name]) => name !== 'w_rid').sort(([a], [b]) => (a < b ? -1 : 1));
+  const text = fields.map(([name, value]) => `${encodeURIComponent(name)}=${encodeURIComponent(value)}`).join('&');
+  const signature = createHash('md5')
+    .update(text + SIGNING_KEY)
+    .digest('hex');
+  return query.has('wts') && query.get('w_rid') === signature;
+}
+
+function success(data: object): object {
+  return { code: 0, message: '0', data };
+}
+
+function nav(request: StandInRequest): object {
+  return isSignedIn(request)
+    ? success({ isLogin: true, ...listener, vip: { status: 1 }, wbi_img: signingPictures })
+    : { code: -101, message: '账号未登录', data: { isLogin: false, wbi_img: signingPictures } };
+}
+
+function search({ query, control }: StandInRequest): object {
+  const keyword = query.get('keyword') ?? '';
+  if (keyword === 'limit') return { code: -412, message: '请求被拦截' };
+  const found = searchEntries(query.get('search_type'), keyword, query.get('order'), control);
+  const pageSize = Number(query.get('page_size') ?? 20);
+  const start = (Number(query.get('page') ?? 1) - 1) * pageSize;
+  const result = found.slice(start, start + pageSize);
+  return success({ numResults: found.length, pagesize: pageSize, ...(result.length > 0 && { result }) });
+}
+
+function searchEntries(
+  type: string | null,
+  keyword: string,
+  order: string | null,
+  control: StandInRequest['control'],
+): object[] {
+  if (type === 'live_room') return searchBroadcastingRooms(keyword, control);
+  if (type === 'bili_user') return searchUsers(keyword, control);
+  const found = searchSongs(keyword);
+  if (order === 'click') found.sort((a, b) => b.playCount - a.playCount);
+  if (order === 'pubdate') found.sort((a, b) => b.published.getTime() - a.published.getTime());
+  return found.map((song) => searchEntry(song, keyword));
+}
+
+function searchEntry(song: Song, keyword: string): object {
+  const seconds = song.durationMs / 1000;
+  const { mid, name } = uploaderOf(song);
+  const [word = ''] = keyword.split(' ');
+  const marked = song.title.replace(word, `<em class="keyword">${word}</em>`);
+  return {
+    type: 'video',
+    bvid: song.bilibili.bvid,
+    aid: song.bilibili.aid,
+    title: marked.replaceAll('&', '&amp;'),
+    author: name,
+    mid,
+    pic: cover(song).replace('https:', ''),
+    play: song.playCount,
+    duration: `${Math.floor(seconds / 60)}:${seconds % 60}`,
+  };
+}
+
+/** Knows the zone of music by its new number only. */
+function ranking({ query }: StandInRequest): object {
+  if (query.get('rid') !== '1003') return { code: -400, message: '请求错误' };
+  return success({ list: songs.toSorted((a, b) => b.playCount - a.playCount).map(rankingEntry) });
+}
+
+function rankingEntry(song: Song): object {
+  const { bvid, aid, parts } = song.bilibili;
+  return {
+    bvid,
+    aid,
+    title: song.title,
+    pic: cover(song).replace('https:', 'http:'),
+    owner: uploaderOf(song),
+    stat: { view: song.playCount },
+    duration: song.durationMs / 1000,
+    videos: parts.length,
+  };
+}
+
+function view({ query }: StandInRequest): object {
+  const bvid = query.get('bvid') ?? '';
+  if (isGone(bvid)) return { code: 62002, message: '稿件不可见' };
+  const song = findVideo(bvid);
+  if (!song) return noSuchVideo;
+  const { aid, parts } = song.bilibili;
+  const share = (part: number) => Math.round(song.playCount / part);
+  return success({
+    bvid,
+    aid,
+    cid: parts[0]?.cid,
+    videos: parts.length,
+    title: song.title,
+    desc: `${song.artists.join(' / ')} · ${song.album}`,
+    pic: cover(song).replace('https:', 'http:'),
+    pubdate: song.published.getTime() / 1000,
+    duration: song.durationMs / 1000,
+    owner: { ...uploaderOf(song), face: face(uploaderOf(song).mid) },
+    stat: {
+      view: song.playCount,
+      danmaku: share(400),
+      reply: share(900),
+      favorite: share(30),
+      coin: share(60),
+      share: share(200),
+      like: share(20),
+    },
+    pages: parts.map(({ cid, title, durationMs }, index) => ({
+      cid,
+      page: index + 1,
+      part: title,
+      duration: durationMs / 1000,
+    })),
+  });
+}
+
+function comments({ query }: StandInRequest): object {
+  const song = songs.find(({ bilibili }) => bilibili.aid === Number(query.get('oid')));
+  if (!song) return { code: -404, message: '啥都木有' };
+  const hots = song.lyrics.slice(0, 4).map(({ text }, index) => ({
+    rpid: song.bilibili.aid * 10 + index,
+    member: { uname: ['路过的听众', '海边收音机', 'Night owl', '小满'][index], avatar: face(61_000 + index) },
+    content: { message: index % 2 === 0 ? `“${text}”` : `${text}……单曲循环中` },
+    like: Math.round(song.playCount / 2000 / (index + 1)),
+  }));
+  return success({ hots, replies: hots.slice(0, 1) });
+}
+
+function playUrl({ query }: StandInRequest): object {
+  const song = findVideo(query.get('bvid') ?? '');
+  const part = song?.bilibili.parts.find(({ cid }) => cid === Number(query.get('cid')));
+  if (!part) return noSuchVideo;
+  const deadline = Math.floor(Date.now() / 1000) + STREAM_LIFETIME_SECONDS;
+  const address = (host: string, quality: string) =>
+    `https://${host}/upgcxcode/${part.cid}-1-${quality}?deadline=${deadline}&upsig=${crypto.randomUUID()}`;
+  const main = 'upos-sz-mirrorqor.bilivideo.com';
+  const backup = 'upos-hz-mirrorqor.akamaized.net';
+  // The service likes to send people to each other's machines, of which some are out of reach. This one is.
+  const viewer = 'xy10x0x0x1xy.mcdn.bilivideo.cn:4483';
+  if (query.get('fnval') !== '16') {
+    return success({ durl: [{ order: 1, url: address(main, '64.mp4'), backup_url: [address(backup, '64.mp4')] }] });
+  }
+  const audio = Object.entries(bitrates).map(([id, bandwidth]) => ({
+    id: Number(id),
+    baseUrl: address(viewer, `${id}.m4s`),
+    backupUrl: [main, backup].map((host) => address(host, `${id}.m4s`)),
+    bandwidth,
+    mimeType: 'audio/mp4',
+    codecs: 'mp4a.40.2',
+  }));
+  return success({ dash: { duration: part.durationMs / 1000, audio } });
+}
+
+/** Plays on the service's own pages only, and not for ever. */
+function sendStream(request: StandInRequest): StandInResponse | Promise<StandInResponse> {
+  const isOnSite = /^https:\/\/\w+\.bilibili\.com\//.test(request.headers.referer ?? '');
+  const isExpired = Number(request.query.get('deadline')) * 1000 < Date.now();
+  if (!isOnSite || isExpired) return { status: 403 };
+  const cid = Number(/\/(\d+)-1-/.exec(request.path)?.[1]);
+  const song = songs.find(({ bilibili }) => bilibili.parts.some((part) => part.cid === cid));
+  const index = song?.bilibili.parts.findIndex((part) => part.cid === cid) ?? 0;
+  const part = song?.bilibili.parts[index];
+  if (!song || !part) return { status: 404 };
+  return answerWithAudio(request, { pitch: song.pitch * (1 + index / 4), durationMs: part.durationMs }, 'm4a');
+}

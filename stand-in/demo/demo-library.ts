@@ -1,0 +1,73 @@
+import type { OpenDatabase } from '../../src/data/database/database';
+import { databaseProvider } from '../../src/data/database/database-provider';
+import type { Track } from '../../src/data/models/track';
+import { PlayHistoryRepository } from '../../src/data/repositories/play-history-repository';
+import { PlaylistMutationRepository } from '../../src/data/repositories/playlist-mutation-repository';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import { RadioRepository } from '../../src/data/repositories/radio-repository';
+import { type SourceManager, sourceManagerProvider } from '../../src/data/sources/source-manager';
+import { setLocale } from '../../src/i18n/texts';
+import { platformProvider } from '../../src/platform-provider';
+import { playlistServiceProvider } from '../../src/services/library/playlist-service';
+import { Container, overrideWithValue } from '../../src/state/container';
+import { ManualClock } from '../../testing/manual-clock';
+import { openTestPlatform } from '../../testing/test-platform';
+import type { StandIn } from '../server';
+
+const HOUR_MS = 3_600_000;
+
+/** Each playlist holds what a service finds for some words. */
+const playlists = [
+  { name: '海边的夜晚', source: 'bilibili', words: '苏晚舟 七号站台 小满茶会 小満' },
+  { name: 'Night Ferry', source: 'youtube', words: 'Ferry Solen Kumo' },
+  { name: 'Ring Line', source: 'netease', words: 'Kumo 小満' },
+];
+
+/** Gives a new library playlists, stations, a queue and a history of some days. */
+export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
+  const historyMs = 60 * HOUR_MS;
+  const clock = new ManualClock(new Date(Date.now() - historyMs));
+  const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
+  await setLocale('en');
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
+  try {
+    const database = await container.read(databaseProvider.future);
+    const sources = container.read(sourceManagerProvider);
+    const tracks: Track[] = [];
+    for (const { name, source, words } of playlists) {
+      const { id } = await container.read(playlistServiceProvider).createPlaylist(name);
+      const found = (await sources.searchFrom(source, words, 12)).tracks;
+      await new PlaylistMutationRepository(database).addTracks(id, found);
+      tracks.push(...found);
+    }
+    await leaveOffIn(database, tracks);
+    await addStations(database, sources);
+    const plays = tracks.filter((_, index) => index % 3 !== 1);
+    for (const track of plays) {
+      await clock.advance(historyMs / plays.length);
+      await new PlayHistoryRepository(database).addHistory(track);
+    }
+  } finally {
+    container.dispose();
+    await close();
+  }
+}
+
+/** As if somebody had listened to the second song and closed the window. */
+async function leaveOffIn(database: OpenDatabase, tracks: readonly Track[]): Promise<void> {
+  const queues = new QueueRepository(database);
+  const queue = await queues.getOrCreate();
+  queue.trackIds = tracks.map((track) => track.id);
+  queue.currentIndex = 1;
+  queue.lastPositionMs = 62_000;
+  await queues.save(queue);
+}
+
+async function addStations(database: OpenDatabase, { liveSource }: SourceManager): Promise<void> {
+  const found = await liveSource?.searchLiveRooms('radio', 'all', 1);
+  const stations = (found?.rooms ?? []).map((room) => room.toRadioStation());
+  stations.forEach((station, index) => {
+    station.sortOrder = index;
+  });
+  await new RadioRepository(database).saveAll(stations);
+}

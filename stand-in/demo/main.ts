@@ -1,0 +1,44 @@
+import { existsSync } from 'node:fs';
+import { join } from 'node:path';
+import { HELP, parseOptions } from '../../host/options';
+import { runHost } from '../../host/run-host';
+import { defaultDataFolder } from '../../host/storage/folders';
+import { audioFile } from '../music/audio';
+import { songs } from '../music/songs';
+import { startStandIn } from '../server';
+import { fillLibrary } from './demo-library';
+
+/** QOR with invented songs, a library of its own and no internet. */
+async function demonstrate(): Promise<void> {
+  const options = parseOptions(['--data', `${defaultDataFolder()}-demo`, ...process.argv.slice(2)]);
+  if (options.asksHelp) {
+    console.log(HELP);
+    return;
+  }
+  const standIn = await startStandIn();
+  try {
+    if (!existsSync(join(options.dataFolder, 'documents'))) {
+      console.log('Composing songs and filling a library …');
+      await composeSongs();
+      await fillLibrary(options.dataFolder, standIn);
+    }
+    console.log(`The services' stand-in answers at ${standIn.url}`);
+    const { rewriteUrl, lookUpHost } = standIn;
+    await runHost(options, { builtFolder: new URL('..', import.meta.url), rewriteUrl, lookUpHost });
+  } finally {
+    await standIn.close();
+  }
+}
+
+/** The others are made when they are first played. */
+async function composeSongs(): Promise<void> {
+  const withLyrics = songs.filter(({ lyrics }) => lyrics.length > 0);
+  await Promise.all(withLyrics.flatMap((song) => [audioFile(song, 'm4a'), audioFile(song, 'webm')]));
+}
+
+try {
+  await demonstrate();
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exitCode = 1;
+}

@@ -1,0 +1,89 @@
+import { spawn } from 'node:child_process';
+import { createReadStream } from 'node:fs';
+import { stat, writeFile } from 'node:fs/promises';
+import { Readable } from 'node:stream';
+import { setTimeout } from 'node:timers/promises';
+import type { StandInRequest, StandInResponse } from '../route';
+import { cachedFile, ffmpeg } from './ffmpeg';
+import { SAMPLE_RATE, synthesizePhrase } from './music';
+
+/** AAC in an MP4 file, Opus in a WebM file, or AAC as HLS playlists have it. */
+export type AudioFileFormat = 'm4a' | 'webm' | 'ts';
+
+/** A song, or one part of it. */
+export interface Sound {
+  readonly pitch: number;
+  readonly durationMs: number;
+}
+
+const aac = ['-c:a', 'aac', '-b:a', '128k'];
+const encoders = { m4a: aac, webm: ['-c:a', 'libopus', '-b:a', '128k'], ts: aac };
+const mediaTypes = { m4a: 'audio/mp4', webm: 'audio/webm', ts: 'video/mp2t' };
+
+/** The path of a file that lasts as long as the song. */
+export async function audioFile({ pitch, durationMs }: Sound, format: AudioFileFormat): Promise<string> {
+  const phrase = await cachedFile(`phrase-${pitch}.${format}`, async (path) => {
+    const pcm = await cachedFile(`phrase-${pitch}.pcm`, (pcmPath) => writeFile(pcmPath, synthesizePhrase(pitch)));
+    await ffmpeg(['-f', 's16le', '-ar', `${SAMPLE_RATE}`, '-ac', '1', '-i', pcm, ...encoders[format], path]);
+  });
+  return cachedFile(`song-${pitch}-${durationMs}.${format}`, (path) =>
+    ffmpeg([
+      ...['-stream_loop', '-1', '-i', phrase, '-t', `${durationMs / 1000}`, '-c', 'copy'],
+      ...(format === 'm4a' ? ['-movflags', '+faststart'] : []),
+      path,
+    ]),
+  );
+}
+
+/** Answers as a file server does, with ranges. */
+export async function answerWithAudio(
+  request: StandInRequest,
+  sound: Sound,
+  format: AudioFileFormat,
+): Promise<StandInResponse> {
+  const path = await audioFile(sound, format);
+  const { size } = await stat(path);
+  const headers = { 'content-type': mediaTypes[format], 'accept-ranges': 'bytes' };
+  const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '');
+  if (!range) return { headers: { ...headers, 'content-length': `${size}` }, body: createReadStream(path) };
+
+  const [, from, to] = range;
+  const start = from ? Number(from) : Math.max(0, size - Number(to));
+  const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
+  if (start > end) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
+  return {
+    status: 206,
+    headers: { ...headers, 'content-length': `${end - start + 1}`, 'content-range': `bytes ${start}-${end}/${size}` },
+    body: createReadStream(path, { start, end }),
+  };
+}
+
+/** An endless FLV stream, as a live room sends it. It ends when the listener leaves. */
+export async function liveFlv(sound: Sound): Promise<Readable> {
+  const path = await audioFile(sound, 'm4a');
+  const { size } = await stat(path);
+  const child = spawn(
+    'ffmpeg',
+    ['-loglevel', 'quiet', '-stream_loop', '-1', '-i', path, '-c', 'copy', '-f', 'flv', '-'],
+    { stdio: ['ignore', 'pipe', 'ignore'] },
+  );
+  const stream = Readable.from(atSpeedOfSound(child.stdout, size / sound.durationMs));
+  stream.on('close', () => child.kill());
+  return stream;
+}
+
+/** What was broadcast in the last seconds comes at once, the rest as it is played. */
+async function* atSpeedOfSound(flv: Readable, bytesPerMs: number): AsyncGenerator<Buffer> {
+  const backlogMs = 5000;
+  const pieceSize = 2048;
+  const start = performance.now();
+  let sent = 0;
+  for await (const chunk of flv) {
+    for (let offset = 0; offset < chunk.length; offset += pieceSize) {
+      const aheadMs = sent / bytesPerMs - backlogMs - (performance.now() - start);
+      if (aheadMs > 0) await setTimeout(aheadMs);
+      yield chunk.subarray(offset, offset + pieceSize);
+      sent += pieceSize;
+    }
+  }
+}

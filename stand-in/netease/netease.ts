@@ -1,0 +1,324 @@
+import { createDecipheriv, createHash } from 'node:crypto';
+import { answerWithAudio } from '../music/audio';
+import { type Song, searchSongs, songs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+
+interface Playlist {
+  readonly id: number;
+  readonly name: string;
+  readonly description: string | null;
+  readonly creator: { readonly userId: number; readonly nickname: string };
+  readonly isPrivate: boolean;
+  songIds: number[];
+}
+
+type Parameters = Readonly<Record<string, string | undefined>>;
+type Answer = (parameters: Parameters, request: StandInRequest) => object;
+
+const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
+const EAPI_KEY = 'e82ckenh8dichen8';
+const AUDIO_HOST = 'm701.music.126.net';
+const MEMBERSHIP_FEE = 1;
+const listener = { userId: 41_001, nickname: '海边的听众' };
+const editor = { userId: 41_002, nickname: 'Lighthouse Radio' };
+const service = { userId: 1, nickname: '网易云音乐' };
+
+const allSongIds = songs.map((song) => song.netease.id);
+const playlists: Playlist[] = [
+  chart(3778678, '热歌榜', (a, b) => b.playCount - a.playCount),
+  chart(3779629, '新歌榜', (a, b) => b.published.getTime() - a.published.getTime()),
+  chart(19723756, '飙升榜', (a, b) => a.playCount - b.playCount),
+  {
+    id: 700_100_001,
+    name: 'Songs for the Night Ferry',
+    description: 'From the last boat to the first light.',
+    creator: editor,
+    isPrivate: false,
+    songIds: allSongIds,
+  },
+  { id: 700_100_002, name: 'Nothing yet', description: null, creator: editor, isPrivate: false, songIds: [] },
+  {
+    id: 700_100_003,
+    name: '只给自己听',
+    description: null,
+    creator: listener,
+    isPrivate: true,
+    songIds: allSongIds.slice(0, 5),
+  },
+];
+
+/** The paths under /api/. Every form of a request ends here. */
+const answers: Readonly<Record<string, Answer>> = {
+  'cloudsearch/pc': ({ s = '', limit, offset }) => {
+    if (s === 'limit') return { code: -460, message: 'Cheating' };
+    const found = searchSongs(s);
+    const start = Number(offset ?? 0);
+    const page = found.slice(start, start + Number(limit ?? 30));
+    return { code: 200, result: { songCount: found.length, ...(page.length > 0 && { songs: page.map(searchEntry) }) } };
+  },
+
+  'v3/song/detail': ({ c = '[]' }) => {
+    const ids: { id: number }[] = JSON.parse(c);
+    const found = ids.flatMap(({ id }) => findSong(id) ?? []);
+    return { code: 200, songs: found.map(songEntry), privileges: found.map(privilege) };
+  },
+
+  'song/enhance/player/url': ({ ids = '[]', br }, request) => {
+    const [id = 0]: number[] = JSON.parse(ids);
+    return { code: 200, data: [stream(id, Number(br), request)] };
+  },
+
+  'v6/playlist/detail': ({ id }, request) => {
+    const playlist = playlists.find((candidate) => candidate.id === Number(id));
+    if (!playlist) return { code: 404, msg: 'no resource' };
+    if (playlist.isPrivate && !account(request)) return { code: 401, message: '无权限访问' };
+    const members = playlist.songIds.flatMap((songId) => findSong(songId) ?? []);
+    // As with long lists of the service, the first songs come whole and the others as ids.
+    const whole = members.slice(0, 10);
+    return {
+      code: 200,
+      playlist: {
+        ...playlistEntry(playlist),
+        tracks: whole.map(songEntry),
+        trackIds: playlist.songIds.map((songId) => ({ id: songId })),
+      },
+      privileges: whole.map(privilege),
+    };
+  },
+
+  'artist/head/info/get': ({ id }) => ({
+    code: 200,
+    data: { artist: { id: Number(id), avatar: `http://p1.music.126.net/artist/${id}.jpg` } },
+  }),
+
+  'nuser/account/get': loggedIn((user) => ({
+    code: 200,
+    account: { id: listener.userId },
+    profile: { ...listener, avatarUrl: 'http://p1.music.126.net/user/listener.jpg', vipType: user.isMember ? 11 : 0 },
+  })),
+
+  'user/playlist': loggedIn(() => ({
+    code: 200,
+    more: false,
+    playlist: playlists.filter(({ creator }) => creator !== service).map(playlistEntry),
+  })),
+
+  'playlist/create': loggedIn((_user, { name = '', privacy }) => {
+    const id = 700_200_000 + playlists.length;
+    playlists.push({ id, name, description: null, creator: listener, isPrivate: privacy === '10', songIds: [] });
+    return { code: 200, id, playlist: { id, name } };
+  }),
+
+  'playlist/manipulate/tracks': loggedIn((_user, { pid, op, trackIds = '[]' }) => {
+    const playlist = playlists.find(({ id, creator }) => id === Number(pid) && creator === listener);
+    if (!playlist) return { code: 404, message: 'playlist not exist' };
+    const ids = (JSON.parse(trackIds) as (string | number)[]).map(Number);
+    if (op === 'add' && ids.some((id) => playlist.songIds.includes(id)))
+      return { code: 502, message: '歌单内歌曲重复' };
+    const others = playlist.songIds.filter((id) => !ids.includes(id));
+    playlist.songIds = op === 'add' ? [...ids, ...others] : others;
+    return { code: 200, trackIds: JSON.stringify(ids), count: playlist.songIds.length };
+  }),
+};
+
+let qrCodes = 0;
+let qrPolls = 0;
+
+export const neteaseRoutes: readonly Route[] = [
+  ...Object.entries(answers).flatMap(([path, answer]) =>
+    apiRoutes(path, (request) => answer(plainParameters(request), request)),
+  ),
+  ...apiRoutes('w/nuser/account/get', (request) => answerPath('nuser/account/get', {}, request)),
+  ...apiRoutes('v1/resource/comments/*', ({ path }) => comments(Number(/R_SO_4_(\d+)$/.exec(path)?.[1]))),
+  { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: answerLinuxapi },
+  { method: 'POST', host: 'interface3.music.163.com', path: '/eapi/*', answer: answerEapi },
+  {
+    method: 'POST',
+    host: 'music.163.com',
+    path: '/weapi/login/qrcode/unikey',
+    answer: weapi(() => {
+      qrCodes += 1;
+      qrPolls = 0;
+      return { body: { code: 200, unikey: `qor-stand-in-${qrCodes}` } };
+    }),
+  },
+  { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/client/login', answer: weapi(pollQrCode) },
+  { method: 'GET', host: AUDIO_HOST, path: '/*', answer: answerSound },
+  {
+    method: 'GET',
+    host: '163cn.tv',
+    path: '/*',
+    answer: ({ path }) => ({
+      status: 302,
+      headers: { location: `https://y.music.163.com/m/playlist?id=${path.slice(1)}&creatorId=${editor.userId}` },
+    }),
+  },
+];
+
+function apiRoutes(path: string, answer: (request: StandInRequest) => object): Route[] {
+  return (['GET', 'POST'] as const).map((method) => ({
+    method,
+    host: 'music.163.com',
+    path: `/api/${path}`,
+    answer: (request) => ({ body: answer(request) }),
+  }));
+}
+
+function answerPath(path: string, parameters: Parameters, request: StandInRequest): object {
+  return answers[path]?.(parameters, request) ?? { code: 404, msg: 'no resource' };
+}
+
+function plainParameters(request: StandInRequest): Parameters {
+  return { ...Object.fromEntries(request.query), ...Object.fromEntries(new URLSearchParams(request.body)) };
+}
+
+function answerLinuxapi(request: StandInRequest): StandInResponse {
+  const call = JSON.parse(decrypt(plainParameters(request).eparams, LINUXAPI_KEY));
+  return { body: answerPath(new URL(call.url).pathname.replace('/api/', ''), asTexts(call.params), request) };
+}
+
+function answerEapi(request: StandInRequest): StandInResponse {
+  const [path = '', text = '', signature] = decrypt(plainParameters(request).params, EAPI_KEY).split('-36cd479b6b5-');
+  const expected = createHash('md5').update(`nobody${path}use${text}md5forencrypt`).digest('hex');
+  if (signature !== expected || path !== request.path.replace('/eapi/', '/api/')) return { body: { code: 400 } };
+  return { body: answerPath(path.replace('/api/', ''), asTexts(JSON.parse(text)), request) };
+}
+
+/** Only the service can read such a body; as just one login is open at a time, its form is all that matters. */
+function weapi(answer: (request: StandInRequest) => StandInResponse): Route['answer'] {
+  return (request) => {
+    const { params = '', encSecKey = '' } = plainParameters(request);
+    const isWellFormed = Buffer.from(params, 'base64').length % 16 === 0 && /^[0-9a-f]{256}$/.test(encSecKey);
+    return params !== '' && isWellFormed ? answer(request) : { body: { code: 400, message: '参数错误' } };
+  };
+}
+
+function decrypt(hex = '', key: string): string {
+  const decipher = createDecipheriv('aes-128-ecb', key, null);
+  return decipher.update(hex, 'hex', 'utf8') + decipher.final('utf8');
+}
+
+function asTexts(parameters: Readonly<Record<string, unknown>>): Parameters {
+  return Object.fromEntries(
+    Object.entries(parameters).map(([name, value]) => [
+      name,
+      typeof value === 'string' ? value : JSON.stringify(value),
+    ]),
+  );
+}
+
+function pollQrCode({ control }: StandInRequest): StandInResponse {
+  qrPolls += 1;
+  const state = control.qr === 'auto' ? (['waiting', 'scanned'] as const)[qrPolls - 1] : control.qr;
+  if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
+  if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };
+  if (state === 'expired') return { body: { code: 800, message: '二维码不存在或已过期' } };
+  const cookies = ['MUSIC_U=member; Max-Age=15552000; Path=/; HTTPOnly', '__csrf=stand-in; Max-Age=1296010; Path=/'];
+  return {
+    headers: { 'set-cookie': cookies },
+    body: { code: 803, message: '授权登陆成功', cookie: cookies.join(';') },
+  };
+}
+
+/** The login "free" has no membership, and "expired" is none at all. */
+function account(request: StandInRequest): { isMember: boolean } | null {
+  const login = /(?:^|;\s*)MUSIC_U=([^;]+)/.exec(request.headers.cookie ?? '')?.[1];
+  return login === undefined || login === 'expired' ? null : { isMember: login !== 'free' };
+}
+
+function loggedIn(answer: (user: { isMember: boolean }, parameters: Parameters) => object): Answer {
+  return (parameters, request) => {
+    const user = account(request);
+    return user ? answer(user, parameters) : { code: 301, message: '需要登录' };
+  };
+}
+
+function findSong(id: number): Song | undefined {
+  return songs.find((song) => song.netease.id === id);
+}
+
+function fee(song: Song): number {
+  return song.netease.access === 'membership' ? MEMBERSHIP_FEE : 8;
+}
+
+function songEntry(song: Song): object {
+  return {
+    id: song.netease.id,
+    name: song.title,
+    ar: song.artists.map((name) => ({ id: artistId(name), name })),
+    al: { name: song.album, picUrl: `http://p1.music.126.net/cover/${song.netease.id}.jpg` },
+    dt: song.durationMs,
+    fee: fee(song),
+    publishTime: song.published.getTime(),
+  };
+}
+
+function searchEntry(song: Song): object {
+  return { ...songEntry(song), privilege: privilege(song) };
+}
+
+function privilege(song: Song): object {
+  const isBlocked = song.netease.access === 'blocked';
+  return { id: song.netease.id, st: isBlocked ? -200 : 0, pl: song.netease.access === 'open' ? 320_000 : 0 };
+}
+
+function stream(id: number, bitrate: number, request: StandInRequest): object {
+  const song = findSong(id);
+  const none = { id, url: null, br: 0, type: null, expi: 0, freeTrialInfo: null };
+  if (!song) return { ...none, code: 404, fee: 0 };
+  const user = account(request);
+  const needsMembership = song.netease.access === 'membership' && !user?.isMember;
+  if (song.netease.access === 'blocked') return { ...none, code: -110, fee: fee(song) };
+  if (needsMembership && !user) return { ...none, code: 404, fee: fee(song) };
+  return {
+    id,
+    // The real addresses also change with every request.
+    url: `http://${AUDIO_HOST}/${Date.now()}/${bitrate}/${id}.m4a`,
+    br: bitrate,
+    type: 'm4a',
+    code: 200,
+    expi: 1200,
+    fee: fee(song),
+    freeTrialInfo: needsMembership ? { start: 30, end: 60 } : null,
+  };
+}
+
+function answerSound(request: StandInRequest): Promise<StandInResponse> | StandInResponse {
+  const song = findSong(Number(/(\d+)\.m4a$/.exec(request.path)?.[1]));
+  return song ? answerWithAudio(request, song, 'm4a') : { status: 404 };
+}
+
+function playlistEntry(playlist: Playlist): object {
+  const { id, name, description, creator, isPrivate, songIds } = playlist;
+  return {
+    id,
+    name,
+    description,
+    creator,
+    privacy: isPrivate ? 10 : 0,
+    trackCount: songIds.length,
+    coverImgUrl: `http://p1.music.126.net/playlist/${id}.jpg`,
+  };
+}
+
+function chart(id: number, name: string, order: (a: Song, b: Song) => number): Playlist {
+  const songIds = songs.toSorted(order).map((song) => song.netease.id);
+  return { id, name, description: null, creator: service, isPrivate: false, songIds };
+}
+
+function comments(songId: number): object {
+  const song = findSong(songId);
+  if (!song) return { code: 404, msg: 'no resource' };
+  const words = song.lyrics.slice(0, 3).map(({ text }) => text);
+  const hotComments = words.map((content, index) => ({
+    commentId: songId * 10 + index,
+    content: `“${content}”`,
+    likedCount: Math.round(song.playCount / 1000 / (index + 1)),
+    user: { nickname: editor.nickname, avatarUrl: 'http://p1.music.126.net/user/editor.jpg' },
+  }));
+  return { code: 200, total: hotComments.length * 40, hotComments, comments: [] };
+}
+
+function artistId(name: string): number {
+  return 90_001 + songs.findIndex((song) => song.artists.includes(name));
+}

@@ -1,0 +1,106 @@
+import { type Song, searchSongs, songs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+
+const PURE_MUSIC = '[99:00.00]纯音乐，请欣赏\n';
+
+/** Where lyrics are looked for: NetEase, QQ Music and LRCLIB. */
+export const lyricsRoutes: readonly Route[] = [
+  { method: 'POST', host: 'music.163.com', path: '/api/search/get', answer: searchNetease },
+  { method: 'GET', host: 'music.163.com', path: '/api/song/lyric', answer: neteaseLyrics },
+  { method: 'POST', host: 'u.y.qq.com', path: '/cgi-bin/musicu.fcg', answer: answerQQMusic },
+  { method: 'GET', host: 'lrclib.net', path: '/api/search', answer: searchLrclib },
+  { method: 'GET', host: 'lrclib.net', path: '/api/get/*', answer: lrclibRecord },
+];
+
+function searchNetease({ body }: StandInRequest): StandInResponse {
+  const form = new URLSearchParams(body);
+  const found = searchSongs(form.get('s') ?? '').slice(0, Number(form.get('limit')));
+  if (found.length === 0) return { body: { code: 200, result: { songCount: 0 } } };
+  const entries = found.map((song) => ({
+    id: song.netease.id,
+    name: song.title,
+    artists: song.artists.map((name) => ({ name })),
+    album: { name: song.album },
+    duration: song.durationMs,
+  }));
+  return { body: { code: 200, result: { songCount: entries.length, songs: entries } } };
+}
+
+function neteaseLyrics({ query }: StandInRequest): StandInResponse {
+  const song = songs.find(({ netease }) => netease.id === Number(query.get('id')));
+  if (!song) return { body: { code: 200, uncollected: true } };
+  return {
+    body: {
+      code: 200,
+      lrc: { lyric: song.lyrics.length > 0 ? lrc(song, 'text') : PURE_MUSIC },
+      tlyric: { lyric: lrc(song, 'translation') },
+      romalrc: { lyric: '' },
+    },
+  };
+}
+
+function answerQQMusic({ body }: StandInRequest): StandInResponse {
+  const { method, module, param } = JSON.parse(body).req;
+  const answers: Readonly<Record<string, () => object>> = {
+    'music.search.SearchCgiService/DoSearchForQQMusicDesktop': () => ({
+      body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } },
+    }),
+    'music.musichallSong.PlayLyricInfo/GetPlayLyricInfo': () => qqMusicLyrics(param.songMID),
+  };
+  const answer = answers[`${module}/${method}`];
+  return { body: { code: 0, req: answer ? { code: 0, data: answer() } : { code: 500_001 } } };
+}
+
+function qqMusicSong(song: Song): object {
+  return {
+    mid: song.qqMusic.mid,
+    name: song.title,
+    singer: song.artists.map((name) => ({ name })),
+    album: { name: song.album },
+    interval: song.durationMs / 1000,
+  };
+}
+
+function qqMusicLyrics(mid: string): object {
+  const song = songs.find(({ qqMusic }) => qqMusic.mid === mid);
+  const encode = (text: string) => Buffer.from(text.replaceAll("'", '&apos;')).toString('base64');
+  return song ? { lyric: encode(lrc(song, 'text')), trans: encode(lrc(song, 'translation')) } : {};
+}
+
+function searchLrclib({ query }: StandInRequest): StandInResponse {
+  const words = [query.get('q'), query.get('track_name'), query.get('artist_name')].filter(Boolean).join(' ');
+  return { body: searchSongs(words).slice(0, 20).map(lrclibEntry) };
+}
+
+function lrclibRecord({ path }: StandInRequest): StandInResponse {
+  const song = songs[Number(path.split('/').at(-1)) - 1];
+  if (song) return { body: lrclibEntry(song) };
+  const body = { statusCode: 404, name: 'TrackNotFound', message: 'Failed to find specified track' };
+  return { status: 404, body };
+}
+
+function lrclibEntry(song: Song): object {
+  const instrumental = song.lyrics.length === 0;
+  return {
+    id: songs.indexOf(song) + 1,
+    name: song.title,
+    trackName: song.title,
+    artistName: song.artists.join(', '),
+    albumName: song.album,
+    duration: song.durationMs / 1000,
+    instrumental,
+    plainLyrics: instrumental ? null : song.lyrics.map(({ text }) => text).join('\n'),
+    syncedLyrics: instrumental ? null : lrc(song, 'text'),
+  };
+}
+
+/** Lines such as "[01:02.50]Words"; none without words. */
+function lrc(song: Song, words: 'text' | 'translation'): string {
+  return song.lyrics
+    .map((line) => {
+      const minutes = String(Math.floor(line.atMs / 60_000)).padStart(2, '0');
+      const seconds = ((line.atMs % 60_000) / 1000).toFixed(2).padStart(5, '0');
+      return `[${minutes}:${seconds}]${line[words] ?? ''}\n`;
+    })
+    .join('');
+}

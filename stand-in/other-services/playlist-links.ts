@@ -1,0 +1,72 @@
+import { type Song, songs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+
+const QQ_MUSIC_PLAYLIST = '7700100001';
+/** Without a name; its only song names no singer. */
+const UNNAMED_QQ_MUSIC_PLAYLIST = '7700100002';
+const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
+const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
+
+/** Playlists that other people share from QQ Music and Spotify. */
+export const playlistLinkRoutes: readonly Route[] = [
+  {
+    method: 'GET',
+    host: 'c.y.qq.com',
+    path: '/qzone/fcg-bin/fcg_ucc_getcdinfo_byids_cp.fcg',
+    answer: answerQQMusic,
+  },
+  { method: 'GET', host: 'open.spotify.com', path: '/embed/playlist/*', answer: answerSpotify },
+  redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${QQ_MUSIC_PLAYLIST}&hosteuin=`),
+  redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${SPOTIFY_PLAYLIST}`),
+  redirect('spotify.link', '/*', `https://open.spotify.com/playlist/${SPOTIFY_PLAYLIST}?si=5d1c&nd=1`),
+];
+
+function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
+  if (!headers.referer?.startsWith('https://y.qq.com/')) return { body: { code: -2, msg: 'invalid referer' } };
+  const entries: Readonly<Record<string, object>> = {
+    [QQ_MUSIC_PLAYLIST]: { dissname: '深夜渡轮', songnum: songs.length, songlist: songs.map(qqMusicSong) },
+    [UNNAMED_QQ_MUSIC_PLAYLIST]: {
+      dissname: '',
+      songnum: 1,
+      songlist: songs.slice(0, 1).map((song) => ({ ...qqMusicSong(song), singer: [] })),
+    },
+  };
+  const playlist = entries[query.get('disstid') ?? ''];
+  return { body: { code: 0, subcode: 0, cdlist: playlist ? [playlist] : [] } };
+}
+
+function qqMusicSong(song: Song): object {
+  return {
+    songmid: song.qqMusic.mid,
+    songname: song.title,
+    singer: song.artists.map((name) => ({ name })),
+    interval: song.durationMs / 1000,
+  };
+}
+
+function answerSpotify({ path }: StandInRequest): StandInResponse {
+  const entities: Readonly<Record<string, object>> = {
+    [SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Last Boat Home', trackList: songs.map(spotifySong) },
+    [EMPTY_SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Nothing yet', trackList: [] },
+  };
+  const entity = entities[path.split('/').at(-1) ?? ''];
+  const pageProps = entity ? { state: { data: { entity } } } : { status: 404, title: 'Page not found' };
+  const data = JSON.stringify({ props: { pageProps }, page: '/playlist/[id]' });
+  return {
+    headers: { 'content-type': 'text/html; charset=utf-8' },
+    body: `<!DOCTYPE html><html><body><div id="__next"></div><script id="__NEXT_DATA__" type="application/json">${data}</script></body></html>`,
+  };
+}
+
+function spotifySong(song: Song): object {
+  return {
+    uri: `spotify:track:${song.spotify.id}`,
+    title: song.title,
+    subtitle: song.artists.join(',\u00a0'),
+    duration: song.durationMs,
+  };
+}
+
+function redirect(host: string, path: string, location: string): Route {
+  return { method: 'GET', host, path, answer: () => ({ status: 302, headers: { location } }) };
+}

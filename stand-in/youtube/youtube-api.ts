@@ -1,0 +1,64 @@
+import { createHash } from 'node:crypto';
+import type { StandInRequest, StandInResponse } from '../route';
+
+/** What the site's clients send to the internal API, of all its endpoints together. */
+export interface ApiCall {
+  readonly context?: { readonly client?: { readonly clientName?: string } };
+  readonly query?: string;
+  readonly params?: string;
+  readonly continuation?: string;
+  readonly browseId?: string;
+  readonly videoId?: string;
+  readonly playlistId?: string;
+  readonly title?: string;
+  readonly privacyStatus?: string;
+  readonly actions?: readonly {
+    readonly action: string;
+    readonly addedVideoId?: string;
+    readonly setVideoId?: string;
+  }[];
+}
+
+export type ApiAnswer = (call: ApiCall, request: StandInRequest) => object;
+
+/** Thrown by an answer that is an error of the API. */
+export class ApiRefusal extends Error {
+  constructor(
+    readonly status: number,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+export function answerApi(answer: ApiAnswer): (request: StandInRequest) => StandInResponse {
+  return (request) => {
+    try {
+      const call: ApiCall = JSON.parse(request.body);
+      if (!call.context?.client?.clientName) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
+      if (request.headers.authorization) requireLogin(request);
+      return { body: { responseContext: { visitorData: 'CgtxT1JzdGFuZGlu' }, ...answer(call, request) } };
+    } catch (error) {
+      if (!(error instanceof ApiRefusal)) throw error;
+      const { status: code, message: status } = error;
+      return { status: code, body: { error: { code, status, message: 'The stand-in refuses what the site would.' } } };
+    }
+  };
+}
+
+export function requireLogin(request: StandInRequest): void {
+  if (!isSignedIn(request)) throw new ApiRefusal(401, 'UNAUTHENTICATED');
+}
+
+/** Cookies alone are no login: the request must also prove that its sender can read them. */
+export function isSignedIn({ headers }: StandInRequest): boolean {
+  const secret = /(?:^|; )SAPISID=([^;]+)/.exec(headers.cookie ?? '')?.[1];
+  const [, time, proof] = /^SAPISIDHASH (\d+)_([0-9a-f]{40})$/.exec(headers.authorization ?? '') ?? [];
+  const expected = createHash('sha1').update(`${time} ${secret} https://www.youtube.com`).digest('hex');
+  return secret !== undefined && proof === expected;
+}
+
+/** Stands at the end of a list that goes on. */
+export function continuationItem(token: string) {
+  return { continuationItemRenderer: { continuationEndpoint: { continuationCommand: { token } } } };
+}

@@ -1,0 +1,178 @@
+import { MUSIC_CHART_PLAYLIST_ID } from '../../src/youtube_harvest/reverse_engineering/youtube-config';
+import { type ApiAnswer, ApiRefusal, continuationItem, isSignedIn, requireLogin } from './youtube-api';
+import { account, channelId, curator, findVideo, isPrivate, listEntry, videos } from './youtube-videos';
+
+interface Playlist {
+  readonly id: string;
+  readonly title: string;
+  readonly description: string;
+  readonly owner: string;
+  readonly isPrivate: boolean;
+  videoIds: string[];
+}
+
+const PAGE_SIZE = 20;
+
+const allIds = videos.map(({ id }) => id);
+const playlists: Playlist[] = [
+  {
+    id: 'PLqor-songs-for-the-night-ferry',
+    title: 'Songs for the Night Ferry',
+    description: 'From the last boat to the first light.',
+    owner: curator,
+    isPrivate: false,
+    videoIds: [...allIds],
+  },
+  {
+    id: MUSIC_CHART_PLAYLIST_ID,
+    title: 'Top Music Videos',
+    description: '',
+    owner: 'YouTube',
+    isPrivate: false,
+    videoIds: videos
+      .filter((video) => !isPrivate(video))
+      .toSorted((a, b) => b.song.playCount - a.song.playCount)
+      .map(({ id }) => id),
+  },
+  { id: 'PLqor-nothing-yet', title: 'Nothing yet', description: '', owner: account, isPrivate: false, videoIds: [] },
+  {
+    id: 'PLqor-for-my-ears-only',
+    title: 'For my ears only',
+    description: '',
+    owner: account,
+    isPrivate: true,
+    videoIds: allIds.slice(0, 5),
+  },
+];
+
+/** The page of a playlist. The site answers for one that it does not show with an alert in place of a list. */
+export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
+  const playlist = playlists.find(({ id }) => browseId === `VL${id}`);
+  if (!playlist || (playlist.isPrivate && !isSignedIn(request))) {
+    return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
+  }
+  const { title, description, owner, videoIds } = playlist;
+  const list =
+    videoIds.length > 0
+      ? { playlistVideoListRenderer: { playlistId: playlist.id, contents: itemsFrom(playlist, 0) } }
+      : { messageRenderer: { text: { simpleText: 'No videos in this playlist yet' } } };
+  const section = { itemSectionRenderer: { contents: [list] } };
+  return {
+    metadata: { playlistMetadataRenderer: { title, description } },
+    contents: {
+      twoColumnBrowseResultsRenderer: {
+        tabs: [{ tabRenderer: { content: { sectionListRenderer: { contents: [section] } } } }],
+      },
+    },
+    sidebar: {
+      playlistSidebarRenderer: {
+        items: [
+          {
+            playlistSidebarPrimaryInfoRenderer: {
+              stats: [{ runs: [{ text: `${videoIds.length}` }, { text: ' videos' }] }, { simpleText: '1,204 views' }],
+            },
+          },
+          {
+            playlistSidebarSecondaryInfoRenderer: {
+              videoOwner: {
+                videoOwnerRenderer: {
+                  title: { runs: [{ text: owner }] },
+                  navigationEndpoint: { browseEndpoint: { browseId: channelId(owner) } },
+                },
+              },
+            },
+          },
+        ],
+      },
+    },
+  };
+};
+
+export const continuePlaylist: ApiAnswer = ({ continuation = '' }) => {
+  const [, id, start] = /^(.+)\/(\d+)$/.exec(continuation) ?? [];
+  const continuationItems = itemsFrom(findPlaylist(id), Number(start));
+  return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
+};
+
+/** The playlists of the account. */
+export const listPlaylists: ApiAnswer = (_call, request) => {
+  requireLogin(request);
+  const contents = playlists
+    .filter(({ owner }) => owner === account)
+    .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist) } } }));
+  return {
+    contents: {
+      twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: { richGridRenderer: { contents } } } }] },
+    },
+  };
+};
+
+export const createPlaylist: ApiAnswer = ({ title = '', privacyStatus }, request) => {
+  requireLogin(request);
+  const id = `PLqor-made-here-${playlists.length}`;
+  const isPrivate = privacyStatus === 'PRIVATE';
+  playlists.push({ id, title, description: '', owner: account, isPrivate, videoIds: [] });
+  return { playlistId: id };
+};
+
+export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) => {
+  requireLogin(request);
+  const playlist = findPlaylist(playlistId);
+  if (playlist.owner !== account) throw new ApiRefusal(403, 'PERMISSION_DENIED');
+  for (const { action, addedVideoId, setVideoId } of actions) {
+    if (action === 'ACTION_ADD_VIDEO' && addedVideoId) playlist.videoIds.push(addedVideoId);
+    if (action === 'ACTION_REMOVE_VIDEO') {
+      playlist.videoIds = playlist.videoIds.filter((id) => entryId(playlist, id) !== setVideoId);
+    }
+  }
+  return { status: 'STATUS_SUCCEEDED' };
+};
+
+function findPlaylist(id: string | undefined): Playlist {
+  const playlist = playlists.find((candidate) => candidate.id === id);
+  if (!playlist) throw new ApiRefusal(404, 'NOT_FOUND');
+  return playlist;
+}
+
+function lockup({ id, title, videoIds }: Playlist): object {
+  const image = { sources: [{ url: `https://i.ytimg.com/vi/${videoIds[0] ?? 'none'}/hqdefault.jpg` }] };
+  const text = `${videoIds.length} videos`;
+  return {
+    contentId: id,
+    contentType: 'LOCKUP_CONTENT_TYPE_PLAYLIST',
+    metadata: { lockupMetadataViewModel: { title: { content: title } } },
+    contentImage: {
+      collectionThumbnailViewModel: {
+        primaryThumbnail: {
+          thumbnailViewModel: {
+            image,
+            overlays: [
+              { thumbnailOverlayBadgeViewModel: { thumbnailBadges: [{ thumbnailBadgeViewModel: { text } }] } },
+            ],
+          },
+        },
+      },
+    },
+  };
+}
+
+function itemsFrom(playlist: Playlist, start: number): object[] {
+  const end = start + PAGE_SIZE;
+  const items = playlist.videoIds.slice(start, end).map((id) => playlistEntry(id, entryId(playlist, id)));
+  return end < playlist.videoIds.length ? [...items, continuationItem(`${playlist.id}/${end}`)] : items;
+}
+
+function entryId(playlist: Playlist, videoId: string): string {
+  return `${playlist.id}.${videoId}`;
+}
+
+function playlistEntry(id: string, setVideoId: string): object {
+  const video = findVideo(id);
+  if (!video || isPrivate(video)) {
+    const title = { runs: [{ text: '[Private video]' }] };
+    return { playlistVideoRenderer: { videoId: id, setVideoId, title, isPlayable: false } };
+  }
+  const { byline, ...entry } = listEntry(video);
+  const lengthSeconds = `${Math.round(video.song.durationMs / 1000)}`;
+  return { playlistVideoRenderer: { ...entry, shortBylineText: byline, setVideoId, lengthSeconds, isPlayable: true } };
+}

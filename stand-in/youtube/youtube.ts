@@ -1,0 +1,207 @@
+import { searchSongs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+import { type ApiAnswer, ApiRefusal, answerApi, continuationItem, isSignedIn, requireLogin } from './youtube-api';
+import { browsePlaylist, continuePlaylist, createPlaylist, editPlaylist, listPlaylists } from './youtube-playlists';
+import { streamingData, youtubeStreamRoutes } from './youtube-streams';
+import {
+  account,
+  avatar,
+  channelId,
+  findChannel,
+  findVideo,
+  isPrivate,
+  listEntry,
+  mixFrom,
+  type Video,
+} from './youtube-videos';
+
+const SEARCH_PAGE_SIZE = 12;
+const MIX_LENGTH = 15;
+
+const browse: ApiAnswer = (call, request) => {
+  const { browseId = '', continuation } = call;
+  if (continuation) return continuePlaylist(call, request);
+  if (browseId.startsWith('VL')) return browsePlaylist(call, request);
+  if (browseId.startsWith('UC')) return channelPage(browseId);
+  if (browseId === 'FEplaylist_aggregation') return listPlaylists(call, request);
+  if (browseId === 'SPaccount_overview') return accountPage(request);
+  throw new ApiRefusal(400, 'INVALID_ARGUMENT');
+};
+
+const next: ApiAnswer = ({ continuation, playlistId, videoId }) => {
+  if (continuation) return comments(findVideo(continuation));
+  const video = findVideo(videoId);
+  if (!video) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
+  return playlistId?.startsWith('RD') ? mixPage(video) : surroundings(video);
+};
+
+const apiAnswers: Readonly<Record<string, ApiAnswer>> = {
+  search,
+  browse,
+  next,
+  player: ({ videoId, context }, request) => player(findVideo(videoId), context?.client?.clientName ?? '', request),
+  guide: (_call, request) => {
+    requireLogin(request);
+    return { items: [] };
+  },
+  'playlist/create': createPlaylist,
+  'browse/edit_playlist': editPlaylist,
+};
+
+export const youtubeRoutes: readonly Route[] = [
+  ...Object.entries(apiAnswers).map(([endpoint, answer]) => ({
+    method: 'POST' as const,
+    host: 'www.youtube.com',
+    path: `/youtubei/v1/${endpoint}`,
+    answer: answerApi(answer),
+  })),
+  { method: 'GET', host: 'www.youtube.com', path: '/watch', answer: watchPage },
+  ...youtubeStreamRoutes,
+];
+
+function search({ query, params, continuation }: Parameters<ApiAnswer>[0]): object {
+  if (query === 'limit') throw new ApiRefusal(429, 'RESOURCE_EXHAUSTED');
+  const [words = '', order, start = 0] = continuation ? JSON.parse(continuation) : [query, params];
+  const found = searchSongs(words);
+  if (order === 'CAMSAhAB') found.sort((a, b) => b.playCount - a.playCount);
+  if (order === 'CAISAhAB') found.sort((a, b) => b.published.getTime() - a.published.getTime());
+  const end = start + SEARCH_PAGE_SIZE;
+  const results = found.slice(start, end).flatMap((song) => findVideo(song.youtube.id) ?? []);
+  const items = [
+    { itemSectionRenderer: { contents: results.length > 0 ? results.map(searchResult) : [nothingFound] } },
+    ...(end < found.length ? [continuationItem(JSON.stringify([words, order, end]))] : []),
+  ];
+  return continuation
+    ? { onResponseReceivedCommands: [{ appendContinuationItemsAction: { continuationItems: items } }] }
+    : {
+        estimatedResults: `${found.length}`,
+        contents: {
+          twoColumnSearchResultsRenderer: { primaryContents: { sectionListRenderer: { contents: items } } },
+        },
+      };
+}
+
+const nothingFound = { backgroundPromoRenderer: { title: { runs: [{ text: 'No results found' }] } } };
+
+function searchResult(video: Video): object {
+  const { byline, ...entry } = listEntry(video);
+  const viewCountText = { simpleText: `${video.song.playCount.toLocaleString('en')} views` };
+  return { videoRenderer: { ...entry, ownerText: byline, viewCountText } };
+}
+
+function channelPage(id: string): object {
+  const title = findChannel(id);
+  if (!title) throw new ApiRefusal(404, 'NOT_FOUND');
+  return { metadata: { channelMetadataRenderer: { title, externalId: id, avatar: avatar(id) } } };
+}
+
+function accountPage(request: StandInRequest): object {
+  requireLogin(request);
+  const item = { accountItemRenderer: { accountName: { simpleText: account } } };
+  return {
+    contents: { twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: item } }] } },
+    topbar: { desktopTopbarRenderer: { logo: { topbarLogoRenderer: { iconImage: { iconType: 'YOUTUBE_LOGO' } } } } },
+  };
+}
+
+function mixPage(video: Video): object {
+  const contents = mixFrom(video, MIX_LENGTH).map((item) => {
+    const { byline, ...entry } = listEntry(item);
+    return { playlistPanelVideoRenderer: { ...entry, longBylineText: byline } };
+  });
+  const playlist = { title: `Mix - ${video.title}`, isInfinite: true, contents };
+  return { contents: { twoColumnWatchNextResults: { playlist: { playlist } } } };
+}
+
+function player(video: Video | undefined, client: string, request: StandInRequest): object {
+  if (!video) return { playabilityStatus: { status: 'ERROR', reason: 'Video unavailable' } };
+  if (isPrivate(video) && !isSignedIn(request)) {
+    return {
+      playabilityStatus: {
+        status: 'LOGIN_REQUIRED',
+        reason: 'Private video',
+        messages: ['This is a private video. Please sign in to verify that you may see it.'],
+      },
+    };
+  }
+  if (client !== 'WEB' && !request.headers['x-goog-visitor-id']) {
+    return { playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' } };
+  }
+  const { id, title, song } = video;
+  const artist = song.artists[0] ?? '';
+  return {
+    playabilityStatus: { status: 'OK' },
+    streamingData: streamingData(video, client, request.headers['user-agent'] ?? ''),
+    videoDetails: {
+      videoId: id,
+      title,
+      lengthSeconds: `${Math.round(song.durationMs / 1000)}`,
+      channelId: channelId(artist),
+      author: artist,
+      shortDescription: `${title}, from the album "${song.album}" {${song.published.getFullYear()}}`,
+      viewCount: `${song.playCount}`,
+    },
+    microformat: { playerMicroformatRenderer: { publishDate: song.published.toISOString() } },
+  };
+}
+
+/** What the page shows beside the player. For a song of several artists it names no single owner's picture. */
+function surroundings({ id, song }: Video): object {
+  const likes = Math.round(song.playCount / 40);
+  const accessibilityText = `like this video along with ${likes.toLocaleString('en')} other people`;
+  const owner = channelId(song.artists[0] ?? '');
+  const contents = [
+    {
+      videoPrimaryInfoRenderer: {
+        videoActions: {
+          menuRenderer: {
+            topLevelButtons: [
+              {
+                segmentedLikeDislikeButtonViewModel: {
+                  likeButtonViewModel: {
+                    toggleButtonViewModel: { defaultButtonViewModel: { buttonViewModel: { accessibilityText } } },
+                  },
+                },
+              },
+            ],
+          },
+        },
+      },
+    },
+    {
+      videoSecondaryInfoRenderer: {
+        owner: { videoOwnerRenderer: song.artists.length > 1 ? { avatarStack: {} } : { thumbnail: avatar(owner) } },
+      },
+    },
+    { itemSectionRenderer: { sectionIdentifier: 'comment-item-section', contents: [continuationItem(id)] } },
+  ];
+  return { contents: { twoColumnWatchNextResults: { results: { results: { contents } } } } };
+}
+
+function comments(video: Video | undefined): object {
+  const mutations = (video?.song.lyrics ?? []).slice(0, 3).map(({ text }, index) => ({
+    payload: {
+      commentEntityPayload: {
+        properties: { content: { content: `“${text}”` } },
+        author: { displayName: '@harbour-listener', avatarThumbnailUrl: 'https://yt3.ggpht.com/listener=s88' },
+        toolbar: { likeCountNotliked: index === 0 ? '1.2K' : `${90 / index}` },
+      },
+    },
+  }));
+  return { frameworkUpdates: { entityBatchUpdate: { mutations } } };
+}
+
+function watchPage(request: StandInRequest): StandInResponse {
+  if (!request.headers.cookie?.includes('SOCS=')) return { body: '<title>Before you continue to YouTube</title>' };
+  const video = findVideo(request.query.get('v') ?? undefined);
+  const script = (name: string, data: object) =>
+    `<script nonce="qor">var ${name} = ${JSON.stringify(data).replaceAll('<', '\\u003c')};var meta = {};</script>`;
+  return {
+    headers: { 'content-type': 'text/html; charset=utf-8' },
+    body:
+      `<!DOCTYPE html><html><head><title>YouTube</title></head><body>` +
+      script('ytInitialPlayerResponse', player(video, 'WEB', request)) +
+      script('ytInitialData', video && !isPrivate(video) ? surroundings(video) : { contents: {} }) +
+      `</body></html>`,
+  };
+}

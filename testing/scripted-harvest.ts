@@ -1,0 +1,11 @@
+import type { Http, HttpRequest } from '../src/platform/http';
+import { YoutubeHarvest } from '../src/youtube_harvest/youtube-harvest';
+
+/** For tests of forms that the stand-in doesn't give: the site answers what the script says. */
+export function scriptedHarvest(answer: (request: HttpRequest) => object | string): YoutubeHarvest {
+  const text = async (request: HttpRequest) => {
+    const body = answer(request);
+    return { status: 200, body: typeof body === 'string' ? body : JSON.stringify(body) };
+  };
+  return new YoutubeHarvest({ text } as unknown as Http);
+}

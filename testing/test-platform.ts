@@ -1,0 +1,111 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { RpcSession } from 'capnweb';
+import { Machine, type MachineOptions } from '../host/machine';
+import type { RewriteUrl } from '../host/network/outgoing';
+import { createFolders } from '../host/storage/folders';
+import { BRIDGE_LIMITS, reachHost } from '../src/platform/bridge';
+import { BridgeTransport, type Wire } from '../src/platform/bridge-transport';
+import type { Clock } from '../src/platform/clock';
+import type { Page } from '../src/platform/page';
+import type { Platform } from '../src/platform/platform';
+import { ManualClock } from './manual-clock';
+
+export interface TestPlatform {
+  readonly platform: Platform;
+  readonly folder: string;
+  /** As if the page had vanished. */
+  disconnect(): void;
+  close(): Promise<void>;
+}
+
+export interface TestPlatformOptions {
+  readonly clock?: Clock;
+  readonly rewriteUrl?: RewriteUrl;
+  /** Kept at the end; a temporary one that goes when absent. */
+  readonly folder?: string;
+  readonly jobThreadFile?: URL;
+  readonly audioEngine?: MachineOptions['audioEngine'];
+}
+
+export interface TestMachine {
+  readonly machine: Machine;
+  readonly folder: string;
+  close(): Promise<void>;
+}
+
+/** The real host classes on a folder of their own. */
+export async function openTestMachine(options: TestPlatformOptions = {}): Promise<TestMachine> {
+  const folder = options.folder ?? (await mkdtemp(join(tmpdir(), 'qor-test-')));
+  const machine = new Machine({
+    folders: createFolders(folder),
+    systemName: process.platform,
+    audioEngine: options.audioEngine ?? null,
+    version: '0.0.0',
+    loadSecretKeys: async () => [Buffer.alloc(32, 7)],
+    jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
+    rewriteUrl: options.rewriteUrl,
+    lookUpHost: async () => ['127.0.0.1'],
+  });
+  return {
+    machine,
+    folder,
+    async close() {
+      if (!options.folder) await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+    },
+  };
+}
+
+/** A platform as the page sees it, behind the real encoding of the bridge. */
+export async function openTestPlatform(options: TestPlatformOptions = {}): Promise<TestPlatform> {
+  const { machine, folder, close } = await openTestMachine(options);
+  const mediaServer = createServer((request, response) => {
+    void machine.serve(request.url ?? '', request, response);
+  });
+  await new Promise<void>((resolve) => mediaServer.listen(0, '127.0.0.1', resolve));
+  const { port } = mediaServer.address() as AddressInfo;
+
+  const [pageEnd, hostEnd] = connectedPair();
+  const lent = machine.lend(`http://127.0.0.1:${port}`);
+  new RpcSession(hostEnd, lent, { limits: BRIDGE_LIMITS });
+  const host = await reachHost(pageEnd);
+  const disconnect = () => {
+    pageEnd.end();
+    hostEnd.end();
+    lent[Symbol.dispose]();
+  };
+  return {
+    platform: { ...host, clock: options.clock ?? new ManualClock(), page: quietPage },
+    folder,
+    disconnect,
+    async close() {
+      disconnect();
+      mediaServer.closeAllConnections();
+      await new Promise((resolve) => mediaServer.close(resolve));
+      await close();
+    },
+  };
+}
+
+const quietPage: Page = {
+  languages: () => ['en'],
+  onLanguagesChange: () => () => {},
+  isVisible: () => true,
+  onVisibilityChange: () => () => {},
+};
+
+/** Two ends of one wire. Texts arrive in a later task, as from a socket. */
+function connectedPair(): [BridgeTransport, BridgeTransport] {
+  const wireTo = (other: () => BridgeTransport): Wire => ({
+    send: (text) => void setImmediate(() => other().take(text)),
+    close: () => other().end(),
+  });
+  const ends: [BridgeTransport, BridgeTransport] = [
+    new BridgeTransport(wireTo(() => ends[1])),
+    new BridgeTransport(wireTo(() => ends[0])),
+  ];
+  return ends;
+}
