@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo, Socket } from 'node:net';
+import { Readable } from 'node:stream';
 import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
@@ -10,6 +11,19 @@ let base: string;
 const seen: IncomingMessage[] = [];
 const used = new WeakSet<Socket>();
 const dead = new WeakSet<Socket>();
+
+const megabyte = Buffer.alloc(1_000_000);
+let pouredBytes = 0;
+
+function pour(response: ServerResponse, chunk: Buffer): void {
+  pouredBytes = 0;
+  new Readable({
+    read() {
+      pouredBytes += chunk.length;
+      this.push(chunk);
+    },
+  }).pipe(response);
+}
 
 const answers: Record<string, (request: IncomingMessage, response: ServerResponse) => void> = {
   '/plain': (_request, response) => response.writeHead(404, { 'set-cookie': ['a=1, b', 'c=2'] }).end('gone'),
@@ -27,6 +41,12 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     response.write('half');
     setTimeout(() => response.destroy(), 20);
   },
+  '/endless': (_request, response) => pour(response, megabyte),
+  '/bomb': (_request, response) =>
+    response.writeHead(200, { 'content-encoding': 'gzip' }).end(Buffer.concat(Array(100).fill(gzipSync(megabyte)))),
+  '/endless-redirect': (_request, response) => pour(response.writeHead(302, { location: '/plain' }), megabyte),
+  '/to': (request, response) => response.writeHead(302, { location: String(request.headers['x-target']) }).end(),
+  '/breaks': (request) => request.resume().on('end', () => request.socket.resetAndDestroy()),
   '/silent': () => {},
   '/half': (_request, response) => response.write('half'),
   '/first-only': (request, response) => {
@@ -84,6 +104,61 @@ it('follows a redirect without handing the cookie to another host', async () => 
   expect(seen.at(-1)?.headers).toMatchObject({ referer: 'r' });
   expect(seen.at(-1)?.headers.cookie).toBeUndefined();
   expect((await http.text({ url: `${base}/away`, headers, maximumRedirects: 0 })).status).toBe(302);
+});
+
+it.each([
+  ['https://a.example/to', 'https://a.example/plain', true],
+  ['http://a.example/to', 'https://a.example/plain', true],
+  ['https://a.example/to', 'http://a.example/plain', false],
+  ['https://a.example/to', 'https://a.example:8443/plain', false],
+  ['https://a.example/to', 'https://b.a.example/plain', false],
+])('takes a login from %s to %s: %s', async (url, target, isTaken) => {
+  const rewritten = await openTestPlatform({ rewriteUrl: (address) => base + new URL(address).pathname });
+  await rewritten.platform.http.text({ url, headers: { Cookie: 'x=1', Authorization: 'y', 'x-target': target } });
+  await rewritten.close();
+  const { url: path, headers } = seen.at(-1) ?? {};
+  expect([path, headers?.cookie, headers?.authorization]).toEqual(
+    isTaken ? ['/plain', 'x=1', 'y'] : ['/plain', undefined, undefined],
+  );
+});
+
+it('sends a POST once, and never over a connection that may have gone', async () => {
+  const { http } = test.platform;
+  const keepConnections = () => Promise.all([1, 2].map(() => http.text({ url: `${base}/first-only` })));
+  await keepConnections();
+  await expect(http.text({ url: `${base}/breaks`, method: 'POST', body: 'a' })).rejects.toMatchObject({
+    kind: 'connection',
+  });
+  expect(seen.filter(({ url }) => url === '/breaks')).toHaveLength(1);
+  await keepConnections();
+  for (const body of ['b', 'c']) {
+    expect((await http.text({ url: `${base}/first-only`, method: 'POST', body })).body).toBe('fresh');
+  }
+});
+
+it.each(['/endless', '/bomb'])('gives up an answer that is too large to be held: %s', async (path) => {
+  const outcome = await test.platform.http.text({ url: base + path }).then(({ body }) => body.length, String);
+  expect(outcome).toBe('Error: The answer is too large');
+});
+
+it('hangs up on a redirect that never ends', async () => {
+  expect((await test.platform.http.text({ url: `${base}/endless-redirect` })).body).toBe('gone');
+  await vi.waitFor(() => expect(seen.at(-2)?.socket.destroyed).toBe(true));
+});
+
+it('takes no more of a stream than its reader does', async () => {
+  const { body } = await test.platform.http.stream({ url: `${base}/endless` });
+  let before = -1;
+  await vi.waitUntil(
+    () => {
+      const hasStopped = pouredBytes === before;
+      before = pouredBytes;
+      return hasStopped;
+    },
+    { interval: 100, timeout: 4000 },
+  );
+  expect(pouredBytes).toBeLessThan(100_000_000);
+  await body.cancel();
 });
 
 it('asks anew when the connection of an earlier request has gone', async () => {

@@ -1,6 +1,4 @@
-import type { IncomingMessage } from 'node:http';
-import { pipeline, Readable } from 'node:stream';
-import { constants, createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
+import { Readable } from 'node:stream';
 import { RpcTarget } from 'capnweb';
 import type {
   Http,
@@ -10,11 +8,15 @@ import type {
   HttpStreamResponse,
   HttpTextResponse,
 } from '../../src/platform/http';
+import { readWhole, unpacked } from './answer-body';
 import { type Answer, asHttpFailure, type Outgoing } from './outgoing';
 
 const CONNECT_TIMEOUT_MS = 10_000;
 const RECEIVE_TIMEOUT_MS = 30_000;
 const MAXIMUM_REDIRECTS = 5;
+const MAXIMUM_WHOLE_BYTES = 32_000_000;
+/** Left to itself, Node.js reads thousands of chunks ahead of a stream's reader. */
+const READ_AHEAD = new CountQueuingStrategy({ highWaterMark: 16 });
 
 export class HostHttp extends RpcTarget implements Http {
   readonly #outgoing: Outgoing;
@@ -35,8 +37,8 @@ export class HostHttp extends RpcTarget implements Http {
 
   async stream(request: HttpRequest): Promise<HttpStreamResponse> {
     const { answer, end } = await this.#start(request);
-    const body = decoded(answer.message).on('close', end);
-    return { ...headOf(answer), body: Readable.toWeb(body) as ReadableStream<Uint8Array> };
+    const body = unpacked(answer.message).on('close', end);
+    return { ...headOf(answer), body: Readable.toWeb(body, { strategy: READ_AHEAD }) as ReadableStream<Uint8Array> };
   }
 
   async cancel(cancelKey: string): Promise<void> {
@@ -51,9 +53,7 @@ export class HostHttp extends RpcTarget implements Http {
   async #whole<B>(request: HttpRequest, convert: (bytes: Buffer) => B): Promise<HttpHead & { body: B }> {
     const { answer, end } = await this.#start(request);
     try {
-      const chunks: Buffer[] = [];
-      for await (const chunk of decoded(answer.message)) chunks.push(chunk);
-      return { ...headOf(answer), body: convert(Buffer.concat(chunks)) };
+      return { ...headOf(answer), body: convert(await readWhole(answer.message, MAXIMUM_WHOLE_BYTES)) };
     } catch (error) {
       throw asHttpFailure(error);
     } finally {
@@ -88,18 +88,4 @@ function headOf({ message, url }: Answer): HttpHead {
   const { 'set-cookie': setCookies = [], ...others } = message.headers;
   const headers = Object.fromEntries(Object.entries(others).map(([name, value]) => [name, String(value)]));
   return { status: message.statusCode ?? 0, headers, setCookies, url };
-}
-
-/** Servers name an encoding also where nothing follows, as after a redirect, and some leave out the end. */
-const LENIENT = { finishFlush: constants.Z_SYNC_FLUSH };
-
-function decoded(message: IncomingMessage): Readable {
-  const decoder = {
-    gzip: () => createGunzip(LENIENT),
-    'x-gzip': () => createGunzip(LENIENT),
-    deflate: () => createInflate(LENIENT),
-    br: () => createBrotliDecompress({ finishFlush: constants.BROTLI_OPERATION_FLUSH }),
-  }[message.headers['content-encoding']?.toLowerCase() ?? ''];
-  // Together they fail and end: a cut answer is no short one, and an answer that nobody reads on frees its connection.
-  return decoder ? pipeline(message, decoder(), () => {}) : message;
 }

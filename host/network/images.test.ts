@@ -29,6 +29,7 @@ beforeEach(async () => {
     if (request.headers.referer !== headers.referer || name.startsWith('missing')) {
       return response.writeHead(404).end(picture('grey'));
     }
+    if (name.startsWith('status')) return response.writeHead(Number(name.slice(-3))).end();
     if (name === 'apology') return response.writeHead(200, { 'content-type': 'image/png' }).end('<html>');
     return response.end(picture(name, Number(/\d+/.exec(name) ?? 100)));
   });
@@ -72,6 +73,15 @@ it('takes the first address that gives a picture, and keeps it for days without 
   expect(await load(await addressOf('other'))).toEqual(picture('other'));
 });
 
+it.each([
+  [503, 502, 'no-store'],
+  [429, 502, 'no-store'],
+  [404, 404, 'private, max-age=300'],
+])('remembers that there is no picture only when the server says so: %i', async (status, told, kept) => {
+  const answer = await fetch(await addressOf(`status${status}`, 'missing'));
+  expect([answer.status, answer.headers.get('cache-control')]).toEqual([told, kept]);
+});
+
 it('asks once for a picture that many rows show', async () => {
   const address = await addressOf('cover');
   await Promise.all([load(address), load(address), load(address)]);
@@ -113,6 +123,9 @@ it('shows a picture of last month while it fetches the new one', async () => {
   isOnline = false;
   expect(await load(await addressOf('cover'))).toEqual(picture('cover'));
   isOnline = true;
-  await load(await addressOf('cover'));
-  await vi.waitFor(async () => expect((await stat(`${cacheFolder()}/${file}`)).mtime > lastMonth).toBe(true));
+  // The try without a network may still be on its way, and no second one begins beside it.
+  await vi.waitFor(async () => {
+    await load(await addressOf('cover'));
+    expect((await stat(`${cacheFolder()}/${file}`)).mtime > lastMonth).toBe(true);
+  }, 10_000);
 });

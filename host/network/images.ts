@@ -1,10 +1,12 @@
 import { createHash, createHmac, randomBytes } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RpcTarget } from 'capnweb';
+import { isHttpFailure } from '../../src/platform/http';
 import type { ImageRequest, Images } from '../../src/platform/images';
 import { Turns } from '../turns';
+import { readWhole } from './answer-body';
 import type { ImageFiles } from './image-files';
-import type { Outgoing } from './outgoing';
+import { discard, type Outgoing } from './outgoing';
 
 const FETCHES_AT_ONCE = 10;
 const CONNECT_TIMEOUT_MS = 10_000;
@@ -131,11 +133,12 @@ export class ImageRelay {
       maximumRedirects: MAXIMUM_REDIRECTS,
       signal,
     });
-    if (message.statusCode !== 200) {
-      message.resume();
-      return null;
-    }
-    return readBody(message);
+    const status = message.statusCode ?? 0;
+    if (status === 200) return readBody(message);
+    discard(message);
+    // A server that is busy or broken has not said that there is no picture.
+    if (status === 408 || status === 429 || status >= 500) throw new Error(`The picture's server answers ${status}`);
+    return null;
   }
 }
 
@@ -143,14 +146,10 @@ export class ImageRelay {
 async function readBody(message: IncomingMessage): Promise<Buffer | null> {
   const late = setTimeout(() => message.destroy(new Error('The picture takes too long')), BODY_TIMEOUT_MS);
   try {
-    const chunks: Buffer[] = [];
-    let size = 0;
-    for await (const chunk of message as AsyncIterable<Buffer>) {
-      size += chunk.length;
-      if (size > MAXIMUM_BYTES) return null;
-      chunks.push(chunk);
-    }
-    return Buffer.concat(chunks);
+    return await readWhole(message, MAXIMUM_BYTES);
+  } catch (error) {
+    if (isHttpFailure(error) && error.kind === 'tooLarge') return null;
+    throw error;
   } finally {
     clearTimeout(late);
   }

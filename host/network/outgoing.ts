@@ -6,10 +6,12 @@ import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src
 /** Sends what was meant for one address to another: the stand-in for the online services. */
 export type RewriteUrl = (url: string) => string;
 
+type Headers = Readonly<Record<string, string>>;
+
 export interface OutgoingRequest {
   readonly url: string;
   readonly method: string;
-  readonly headers: Readonly<Record<string, string>>;
+  readonly headers: Headers;
   readonly body?: string | Uint8Array | undefined;
   readonly connectTimeoutMs: number;
   readonly receiveTimeoutMs: number;
@@ -23,20 +25,14 @@ export interface Answer {
   readonly url: string;
 }
 
-const agentOptions = {
-  keepAlive: true,
-  // Node.js gives each address of a server but the last a quarter of a second, and some servers are farther away.
-  autoSelectFamilyAttemptTimeout: 1500,
-};
-const agents = {
-  'http:': new http.Agent(agentOptions),
-  'https:': new https.Agent(agentOptions),
-};
+const keptConnections = agents({ keepAlive: true });
+const freshConnections = agents({ keepAlive: false });
 
 const LONG_SILENCE_MS = 120_000;
 const REDIRECTS = [301, 302, 303, 307, 308];
-/** Belong to the host that they were meant for. */
-const PRIVATE_HEADERS = ['cookie', 'authorization'];
+/** Change nothing on the server, so it does no harm when they arrive twice. */
+const REPEATABLE_METHODS = ['GET', 'HEAD'];
+const LOGIN_HEADERS = ['cookie', 'authorization'];
 
 /** Requests with just the headers that were given. */
 export class Outgoing {
@@ -56,7 +52,7 @@ export class Outgoing {
     if (!REDIRECTS.includes(status) || !location || request.maximumRedirects === 0) {
       return { message, url: request.url };
     }
-    message.resume();
+    discard(message);
     return this.send(redirected(request, new URL(location, request.url), status));
   }
 
@@ -67,8 +63,10 @@ export class Outgoing {
         throw httpFailure('connection', `Only http and https addresses can be asked, not ${url.protocol}`);
       }
       const { request: open } = url.protocol === 'https:' ? https : http;
+      // A kept connection may break without telling whether the request has arrived.
+      const connections = REPEATABLE_METHODS.includes(request.method) ? keptConnections : freshConnections;
       const outgoing = open(url, {
-        agent: agents[url.protocol],
+        agent: connections[url.protocol],
         method: request.method,
         headers: { ...request.headers },
         signal: request.signal,
@@ -99,27 +97,48 @@ export class Outgoing {
   }
 }
 
+function agents({ keepAlive }: { keepAlive: boolean }) {
+  // Node.js gives each address of a server but the last a quarter of a second, and some servers are farther away.
+  const options = { keepAlive, autoSelectFamilyAttemptTimeout: 1500 };
+  return { 'http:': new http.Agent(options), 'https:': new https.Agent(options) };
+}
+
+/** Lets go of an answer whose body nobody wants. One that is still arriving may never end. */
+export function discard(message: IncomingMessage): void {
+  if (message.complete) message.resume();
+  else message.destroy();
+}
+
 /** The machine may have slept, and then they are dead without a word: a request would wait for its time-out. */
 function closeIdleConnections(): void {
-  const idle = Object.values(agents).flatMap((agent) => Object.values(agent.freeSockets).flat());
+  const idle = Object.values(keptConnections).flatMap((agent) => Object.values(agent.freeSockets).flat());
   for (const socket of idle) socket?.destroy();
 }
 
 function redirected(request: OutgoingRequest, target: URL, status: number): OutgoingRequest {
   const becomesGet = status === 303 || (status <= 302 && request.method === 'POST');
-  const isSameHost = target.host === new URL(request.url).host;
-  const dropped = [...(isSameHost ? [] : PRIVATE_HEADERS), ...(becomesGet ? ['content-type', 'content-length'] : [])];
-  const headers = Object.entries(request.headers).filter(([name]) => !dropped.includes(name.toLowerCase()));
+  const headers = headersFor(target, request);
   return {
     ...request,
     url: target.href,
-    headers: Object.fromEntries(headers),
+    headers: becomesGet ? without(headers, ['content-type', 'content-length']) : headers,
     maximumRedirects: request.maximumRedirects - 1,
     ...(becomesGet ? { method: 'GET', body: undefined } : {}),
   };
 }
 
-function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
+/** What of a request's headers goes on to an address that its answer names: a login stays with its server. */
+export function headersFor(target: URL, { url, headers }: Pick<OutgoingRequest, 'url' | 'headers'>): Headers {
+  const { host, protocol } = new URL(url);
+  const isSameServer = target.host === host && (target.protocol === protocol || target.protocol === 'https:');
+  return isSameServer ? headers : without(headers, LOGIN_HEADERS);
+}
+
+function without(headers: Headers, names: readonly string[]): Headers {
+  return Object.fromEntries(Object.entries(headers).filter(([name]) => !names.includes(name.toLowerCase())));
+}
+
+export function httpFailure(kind: HttpFailureKind, message: string): HttpFailure {
   return Object.assign(new Error(message), { failure: 'http' as const, kind });
 }
 

@@ -38,7 +38,7 @@ export interface HttpStreamResponse extends HttpHead {
 
 /**
  * Requests to the outside. Any status is an answer. What gave none fails with an `HttpFailure`,
- * whose text never holds headers, bodies or query values.
+ * whose text never holds headers, bodies or query values. What is too large to be held whole is asked for as a `stream`.
  */
 export interface Http {
   text(request: HttpRequest): Promise<HttpTextResponse>;
@@ -49,7 +49,7 @@ export interface Http {
 }
 
 export type HttpFailureKind =
-  'connectTimeout' | 'receiveTimeout' | 'connection' | 'certificate' | 'cancelled' | 'unknown';
+  'connectTimeout' | 'receiveTimeout' | 'connection' | 'certificate' | 'tooLarge' | 'cancelled' | 'unknown';
 
 export interface HttpFailure extends Error {
   readonly failure: 'http';

@@ -1,6 +1,6 @@
 import type { HttpFailureKind, HttpTextResponse } from '../../platform/http';
 
-/** A request that got no answer, or one with a status of 400 or more ("status"). */
+/** A request that got no answer, or one whose status is no success ("status"). */
 export class HttpClientError extends Error {
   override readonly name = 'HttpClientError';
   readonly kind: HttpFailureKind | 'status';

@@ -11,7 +11,7 @@ interface Echo {
   readonly body: string;
 }
 
-/** Tells what it was sent; "/status/404" answers with that status, "/silence" never. */
+/** Tells what it was sent; "/status/404" answers with that status, "/silence" never. Redirects go in a circle. */
 const server = createServer(async (request, response) => {
   const { method, url = '', headers } = request;
   if (url === '/silence') return;
@@ -19,6 +19,7 @@ const server = createServer(async (request, response) => {
   for await (const chunk of request) body += chunk;
   response.statusCode = Number(/^\/status\/(\d+)/.exec(url)?.[1] ?? 200);
   response.setHeader('set-cookie', 'SESSDATA=secret');
+  response.setHeader('location', url);
   response.end(JSON.stringify({ method, url, headers, body }));
 });
 let machine: TestPlatform;
@@ -65,6 +66,14 @@ it('fails on a refused request with what the server said, and shows no secret of
   expect(String(error)).toBe(`HttpClientError: GET ${base}/status/404: HTTP 404`);
   expect(JSON.stringify(error)).not.toContain('secret');
   await expect(newClient().getBytes('/status/500')).rejects.toMatchObject({ status: 500 });
+});
+
+it('takes a redirect for an answer only when it was asked for', async () => {
+  const client = newClient();
+  await expect(client.get('/status/302')).rejects.toMatchObject({ kind: 'status', status: 302 });
+  await expect(client.get('/status/304')).rejects.toMatchObject({ kind: 'status', status: 304 });
+  expect((await client.get('/status/302', { maximumRedirects: 0 })).status).toBe(302);
+  await expect(client.get('/status/404', { maximumRedirects: 0 })).rejects.toMatchObject({ status: 404 });
 });
 
 it('tells silence, an unreachable server and a cancelled request apart', async () => {

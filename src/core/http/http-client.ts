@@ -127,7 +127,7 @@ export class HttpClient {
     signal?.addEventListener('abort', cancel);
     try {
       const answer = await run({ ...request, cancelKey });
-      if (answer.status < 400) return answer;
+      if (isSuccess(answer.status, request)) return answer;
       const body = typeof answer.body === 'string' ? answer.body : new TextDecoder().decode(answer.body);
       throw new HttpClientError('status', `${title}: HTTP ${answer.status}`, { ...answer, body });
     } catch (error) {
@@ -137,6 +137,10 @@ export class HttpClient {
       signal?.removeEventListener('abort', cancel);
     }
   }
+}
+
+function isSuccess(status: number, { maximumRedirects }: HttpRequest): boolean {
+  return status >= 200 && status < (maximumRedirects === 0 ? 400 : 300);
 }
 
 function encodeFields(fields: HttpFields): string {
