@@ -2,15 +2,14 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 
 /** Hands a web address to the person's browser, never through a shell. Fails when nothing can open links here. */
-export async function openLink(address: string): Promise<void> {
+export async function openLink(address: string): Promise<boolean> {
   const url = new URL(address);
-  if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-    throw new Error('Only http and https addresses can be opened');
-  }
+  if (url.protocol !== 'http:' && url.protocol !== 'https:') return false;
   const [command, ...parameters] = openerOf(process.platform);
   const opener = spawn(command, [...parameters, url.href], { detached: true, stdio: 'ignore' });
   opener.unref();
   await once(opener, 'spawn');
+  return true;
 }
 
 function openerOf(platform: NodeJS.Platform): [string, ...string[]] {

@@ -1,10 +1,9 @@
 import { Resolver } from 'node:dns/promises';
-import { readdir } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { dirname, resolve, sep } from 'node:path';
+import { sep } from 'node:path';
 import { RpcTarget } from 'capnweb';
-import type { FolderListing, System, SystemInformation } from '../../src/platform/system';
+import type { FolderListing, Place, System, SystemInformation } from '../../src/platform/system';
 import type { FolderAccess } from '../storage/folder-access';
+import { browse, createFolder, places } from './browse';
 import { openLink } from './open-link';
 
 export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
@@ -35,20 +34,20 @@ export class HostSystem extends RpcTarget implements System {
     return (this.#options.lookUpHost ?? lookUpHost)(name, timeoutMs);
   }
 
-  openLink(url: string): Promise<void> {
+  openLink(url: string): Promise<boolean> {
     return openLink(url);
   }
 
-  async browse(path = homedir()): Promise<FolderListing> {
-    const folder = resolve(path);
-    const entries = (await readdir(folder, { withFileTypes: true })).filter((entry) => !entry.name.startsWith('.'));
-    const names = (kept: typeof entries) => kept.map((entry) => entry.name).sort((a, b) => a.localeCompare(b));
-    return {
-      path: folder,
-      parent: dirname(folder) === folder ? null : dirname(folder),
-      folders: names(entries.filter((entry) => entry.isDirectory())),
-      files: names(entries.filter((entry) => entry.isFile())),
-    };
+  places(): Promise<Place[]> {
+    return places();
+  }
+
+  browse(path: string): Promise<FolderListing> {
+    return browse(path);
+  }
+
+  createFolder(parent: string, name: string): Promise<string> {
+    return createFolder(parent, name);
   }
 
   grantAccess(path: string): Promise<void> {

@@ -9,3 +9,20 @@ export const window: Texts['window'] = {
   diskFull: 'The disk is full, so the library cannot be written to. Make some room, then try again',
   folderReadOnly: 'The library’s folder cannot be written to. Check its permissions',
 };
+
+export const pathChooser: Texts['pathChooser'] = {
+  home: 'Home',
+  music: 'Music',
+  downloads: 'Downloads',
+  path: 'Path',
+  parentFolder: 'Parent folder',
+  newFolder: 'New folder',
+  folderName: 'Folder name',
+  create: 'Create',
+  chooseFolder: 'Choose this folder',
+  contents: 'Contents',
+  noFolders: 'No folders in here',
+  noFiles: ({ extension }) => `No folders or ${extension} files in here`,
+  noSuchFolder: 'There is no such folder',
+  invalidName: 'A folder cannot have this name',
+};

@@ -9,3 +9,20 @@ export const window: Texts['window'] = {
   diskFull: '磁碟已滿，無法寫入音樂庫。請騰出空間後重試',
   folderReadOnly: '無法寫入音樂庫所在的資料夾。請檢查它的權限',
 };
+
+export const pathChooser: Texts['pathChooser'] = {
+  home: '主目錄',
+  music: '音樂',
+  downloads: '下載',
+  path: '路徑',
+  parentFolder: '上一層資料夾',
+  newFolder: '新增資料夾',
+  folderName: '資料夾名稱',
+  create: '建立',
+  chooseFolder: '選擇此資料夾',
+  contents: '內容',
+  noFolders: '這裡沒有資料夾',
+  noFiles: ({ extension }) => `這裡沒有資料夾或 ${extension} 檔案`,
+  noSuchFolder: '找不到這個資料夾',
+  invalidName: '資料夾不能使用這個名稱',
+};

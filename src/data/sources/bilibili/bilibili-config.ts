@@ -1,6 +1,8 @@
 /** What the service may change at any time: its hosts, its zones and the key table of its web player. */
 export const BILIBILI_API = 'https://api.bilibili.com';
 export const BILIBILI_LIVE_API = 'https://api.live.bilibili.com';
+export const BILIBILI_SITE = 'https://www.bilibili.com';
+export const BILIBILI_SPACE_SITE = 'https://space.bilibili.com';
 export const BILIBILI_LIVE_SITE = 'https://live.bilibili.com';
 
 /** The zone whose ranking is the music chart, and the number that it gets where the service counts its zones anew. */

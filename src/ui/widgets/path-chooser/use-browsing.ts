@@ -1,0 +1,89 @@
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { userMessageFor } from '../../../core/errors/user-message';
+import { Logger } from '../../../core/logging/logger';
+import { t } from '../../../i18n/texts';
+import type { FolderListing, Place } from '../../../platform/system';
+import { platformProvider } from '../../../platform-provider';
+import { useContainer } from '../../../state/react';
+
+const log = new Logger('PathChooser');
+
+/** The chooser's way through the machine's folders. A step that fails leaves it where it was, with a `problem`. */
+export function useBrowsing(startAt: string | null) {
+  const { system } = useContainer().read(platformProvider);
+  const [places, setPlaces] = useState<readonly Place[]>([]);
+  const [listing, setListing] = useState<FolderListing | null>(null);
+  const [pathText, setPathText] = useState('');
+  const [problem, setProblem] = useState<string | null>(null);
+  const latestStep = useRef(0);
+
+  /** Null when it failed, or when the person has taken another since. */
+  async function step<R>(action: () => Promise<R>): Promise<R | null> {
+    latestStep.current += 1;
+    const own = latestStep.current;
+    try {
+      const result = await action();
+      if (own !== latestStep.current) return null;
+      setProblem(null);
+      return result;
+    } catch (error) {
+      log.warning(String(error));
+      if (own === latestStep.current) setProblem(problemOf(error));
+      return null;
+    }
+  }
+
+  async function show(find: () => Promise<FolderListing>): Promise<FolderListing | null> {
+    const found = await step(find);
+    if (found) {
+      setListing(found);
+      setPathText(found.path);
+    }
+    return found;
+  }
+
+  const start = useEffectEvent(() =>
+    show(async () => {
+      setPlaces(await system.places());
+      // The folder of last time may be gone.
+      return system.browse(startAt ?? '~').catch(() => system.browse('~'));
+    }),
+  );
+  useEffect(() => void start(), []);
+
+  return {
+    places,
+    listing,
+    pathText,
+    problem,
+    type(text: string) {
+      setPathText(text);
+      setProblem(null);
+    },
+    open: (path: string) => show(() => system.browse(path)),
+    createFolder: (parent: string, name: string) =>
+      show(async () => system.browse(await system.createFolder(parent, name))),
+    /** The file that a typed path names; null when it names none. */
+    async findFile(path: string): Promise<string | null> {
+      const name = path.split(/[/\\]/).at(-1) ?? '';
+      const folder = await step(() => system.browse(path.slice(0, path.length - name.length)));
+      return folder?.entries.find((entry) => entry.kind === 'file' && entry.name === name)?.path ?? null;
+    },
+  };
+}
+
+function problemOf(error: unknown): string {
+  switch (error instanceof Error && 'code' in error && error.code) {
+    case 'ENOENT':
+    case 'ENOTDIR':
+      return t.pathChooser.noSuchFolder;
+    case 'EINVAL':
+    case 'EEXIST':
+    case 'ENAMETOOLONG':
+      return t.pathChooser.invalidName;
+    case 'EROFS':
+      return t.error.noPermission;
+    default:
+      return userMessageFor(error);
+  }
+}
