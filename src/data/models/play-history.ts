@@ -11,6 +11,8 @@ export class PlayHistory {
   sourceType: string;
   /** The part of a multi-part video. */
   cid: number | null = null;
+  /** Without it, a later part would pass for its video's first. */
+  pageNum: number | null = null;
   title: string;
   artist: string | null = null;
   durationMs: number | null = null;
@@ -25,14 +27,14 @@ export class PlayHistory {
   }
 
   static fromTrack(track: Track, playedAt: Date): PlayHistory {
-    const { sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl } = track;
-    return new PlayHistory({ sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl, playedAt });
+    const { sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl } = track;
+    return new PlayHistory({ sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl, playedAt });
   }
 
   /** An unsaved track that plays the same again. */
   toTrack(): Track {
-    const { sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl } = this;
-    return new Track({ sourceId, sourceType, cid, title, artist, durationMs, thumbnailUrl });
+    const { sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl } = this;
+    return new Track({ sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl });
   }
 
   get trackKey(): string {

@@ -8,10 +8,9 @@ import type { Playlist } from '../models/playlist';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
-import { TrackKey } from '../models/track-key';
 import { PlaylistNotFoundException } from './playlist-exceptions';
 import { PlaylistMutationResult } from './playlist-mutation-result';
-import { completeTrack, uniqueTracks } from './track-merge';
+import { asNewTrack, completeTrack, uniqueTracks } from './track-merge';
 import { TrackRepository } from './track-repository';
 
 const log = new Logger('PlaylistMutationRepository');
@@ -191,13 +190,11 @@ export class PlaylistMutationRepository {
 
   /** Finds the stored copies of the tracks, completes them, and gives each its one entry for the playlist. */
   async #prepareMembers(playlist: Playlist, tracks: readonly Track[]): Promise<Member[]> {
-    const repository = new TrackRepository(this.#db);
-    const stored = await repository.getBySourceIdentities(tracks);
-    await repository.refreshMemberships(tracks.filter((track) => !stored.has(TrackKey.of(track))));
+    const stored = await new TrackRepository(this.#db).getBySourceIdentities(tracks);
     const listed = new Set(playlist.trackIds);
     const now = this.#db.now();
     return tracks.map((track) => {
-      const member = prepareMember(playlist, listed, track, stored.get(TrackKey.of(track)), now);
+      const member = prepareMember(playlist, listed, track, stored.get(track), now);
       if (member.isChanged) member.track.updatedAt = now;
       return member;
     });
@@ -271,7 +268,7 @@ function prepareMember(
   stored: Track | undefined,
   now: Date,
 ): Member {
-  const track = stored ?? given;
+  const track = stored ?? asNewTrack(given);
   const isMerged = stored !== undefined && mergeTrack(stored, given, now);
   const hadEntry = track.belongsToPlaylist(playlist.id);
   const isEntryChanged = ensureSingleEntry(track, playlist);

@@ -1,7 +1,8 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { Playlist } from '../models/playlist';
-import { PlaylistRepository } from './playlist-repository';
+import { PlaylistNotFoundException } from './playlist-exceptions';
+import { type PlaylistFields, PlaylistRepository } from './playlist-repository';
 
 async function openRepository(...playlists: Partial<Playlist>[]) {
   const { db, clock } = await openTestDatabase();
@@ -73,4 +74,16 @@ it('knows when an imported playlist is due', () => {
     [new Playlist({ ...imported, sourceUrl: null }), false],
   ];
   for (const [playlist, isDue] of cases) expect(playlist.needsRefresh(now)).toBe(isDue);
+});
+
+it('changes a playlist as it is stored, and brings back none that was deleted', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new PlaylistRepository(db);
+  const id = await repository.save(new Playlist({ name: 'Mine', trackIds: [4] }));
+  const setOwner = (playlist: PlaylistFields) => {
+    playlist.ownerName = 'Kumo';
+  };
+  await repository.update(id, setOwner);
+  await expect(repository.update(id + 1, setOwner)).rejects.toBeInstanceOf(PlaylistNotFoundException);
+  expect(await repository.getAll()).toMatchObject([{ name: 'Mine', ownerName: 'Kumo', trackIds: [4] }]);
 });

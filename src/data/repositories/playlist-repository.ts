@@ -1,10 +1,15 @@
 import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
+import { changeRecord } from '../database/change-record';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { playlistSchema } from '../database/schemas/playlist-schema';
 import type { Playlist } from '../models/playlist';
+import { PlaylistNotFoundException } from './playlist-exceptions';
+
+/** All of a playlist but its tracks. */
+export type PlaylistFields = Omit<Playlist, 'id' | 'trackIds'>;
 
 const listOrder = { orderBy: 'sortOrder, id' };
 
@@ -62,9 +67,19 @@ export class PlaylistRepository {
     return rows.map((row) => String(row.name));
   }
 
+  /** Stores the whole record, its list of tracks too: for a new playlist. A stored one is changed by `update`. */
   async save(playlist: Playlist): Promise<number> {
     playlist.updatedAt = this.#db.now();
     return this.#playlists.put(playlist);
+  }
+
+  /** Changes the playlist as it is stored at this moment, so that nothing is lost that came since it was last read. */
+  async update(id: number, change: (playlist: PlaylistFields) => void): Promise<void> {
+    const exists = await changeRecord(this.#db, playlistSchema, { where: 'id = ?', parameters: [id] }, (playlist) => {
+      change(playlist);
+      playlist.updatedAt = this.#db.now();
+    });
+    if (!exists) throw new PlaylistNotFoundException(id);
   }
 
   async getNextSortOrder(): Promise<number> {

@@ -1,21 +1,33 @@
+import { TrackIndex } from '../models/same-track';
+import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
-import { TrackKey } from '../models/track-key';
 
-/** Each identity once, at its first place; of several copies the one that knows most, the first of equals. */
+/** What a stored track takes from a found copy, when it has none. */
+const completedFields = ['thumbnailUrl', 'durationMs', 'artist', 'cid', 'pageNum', 'pageCount', 'parentTitle'] as const;
+
+/** Each track once, at its first place; of several copies the one that knows most, the first of equals. */
 export function uniqueTracks(tracks: readonly Track[]): Track[] {
-  const unique = new Map<string, Track>();
+  const firstCopies = new TrackIndex();
+  const bestCopies = new Map<Track, Track>();
   for (const track of tracks) {
-    const key = TrackKey.of(track);
-    const known = unique.get(key);
-    if (!known || completeness(track) > completeness(known)) unique.set(key, track);
+    const first = firstCopies.find(track) ?? track;
+    const best = bestCopies.get(first);
+    if (!best) firstCopies.add(track);
+    if (!best || completeness(track) > completeness(best)) bestCopies.set(first, track);
   }
-  return [...unique.values()];
+  return [...bestCopies.values()];
 }
 
 function completeness({ audioUrl, thumbnailUrl, durationMs, artist }: Track): number {
   return (
     (audioUrl ? 10 : 0) + (thumbnailUrl === null ? 0 : 5) + (durationMs && durationMs > 0 ? 3 : 0) + (artist ? 2 : 0)
   );
+}
+
+/** Readies a track that the library does not hold for being stored. One that was deleted forgets its playlists. */
+export function asNewTrack(track: Track): Track {
+  if (track.id !== unsavedId) track.playlistInfo = [];
+  return track;
 }
 
 /** Gives a stored track what it lacks and a found copy of it knows. Answers whether anything changed. */
@@ -25,11 +37,11 @@ export function completeTrack(stored: Track, found: Track, now: Date): boolean {
     stored.audioUrl = found.audioUrl;
     stored.audioUrlExpiry = found.audioUrlExpiry;
   }
-  const filled = (['thumbnailUrl', 'durationMs', 'artist'] as const).filter((name) => fill(stored, found, name));
+  const filled = completedFields.filter((name) => fill(stored, found, name));
   return takesAddress || filled.length > 0;
 }
 
-function fill<Name extends 'thumbnailUrl' | 'durationMs' | 'artist'>(stored: Track, found: Track, name: Name): boolean {
+function fill<Name extends (typeof completedFields)[number]>(stored: Track, found: Track, name: Name): boolean {
   if (stored[name] !== null || found[name] === null) return false;
   stored[name] = found[name];
   return true;

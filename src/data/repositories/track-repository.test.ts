@@ -3,9 +3,9 @@ import { openTestDatabase } from '../../../testing/test-database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackSchema } from '../database/schemas/track-schema';
 import { LyricsMatch } from '../models/lyrics-match';
+import { PlayHistory } from '../models/play-history';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import { Track } from '../models/track';
-import { TrackKey } from '../models/track-key';
 import { TrackRepository } from './track-repository';
 
 function newTrack(fields: Partial<Track> = {}): Track {
@@ -17,7 +17,7 @@ async function openRepository() {
   return { db, clock, repository: new TrackRepository(db) };
 }
 
-it('finds tracks by id, service and part', async () => {
+it('finds tracks by their own ids and by those at the services', async () => {
   const { repository } = await openRepository();
   const whole = newTrack();
   const part = newTrack({ cid: 5 });
@@ -27,16 +27,57 @@ it('finds tracks by id, service and part', async () => {
 
   expect(ids(await repository.getByIds([3, 99, 1, 3]))).toEqual([3, 1, 3]);
   expect(ids(await repository.getBySourceIds(['BV1', 'BV2']))).toEqual([1, 2, 3]);
-  expect(
-    ids([
-      await repository.getBySourceId('BV1', 'youtube'),
-      await repository.getBySourceIdAndCid('BV1', 'bilibili', 5),
-      await repository.getBySourceIdAndCid('BV1', 'bilibili', 0),
-      await repository.getBySourceIdAndCid('BV1', 'bilibili', null),
-    ]),
-  ).toEqual([3, 2, null, 1]);
-  const found = await repository.getBySourceIdentities([part, { sourceType: 'netease', sourceId: '1', cid: null }]);
-  expect([...found.keys()]).toEqual([TrackKey.of(part)]);
+});
+
+type Part = Pick<Partial<Track>, 'cid' | 'pageNum' | 'sourceType' | 'id'>;
+
+it.each<[string, stored: Part[], wanted: Part, id: number | undefined]>([
+  ['a found video that has played', [{ cid: 9 }], {}, 1],
+  ['a playing video that was stored as it was found', [{}], { cid: 9 }, 1],
+  ['the first part as the video', [{}], { cid: 9, pageNum: 1 }, 1],
+  [
+    'the video as its first part',
+    [
+      { cid: 3, pageNum: 3 },
+      { cid: 9, pageNum: 1 },
+    ],
+    {},
+    2,
+  ],
+  ['no video in a later part', [{ cid: 3, pageNum: 3 }], {}, undefined],
+  ['no later part in the video', [{}], { cid: 3, pageNum: 3 }, undefined],
+  [
+    'a part by its number',
+    [
+      { cid: 2, pageNum: 2 },
+      { cid: 3, pageNum: 3 },
+    ],
+    { pageNum: 3 },
+    2,
+  ],
+  [
+    'a part that was moved',
+    [
+      { cid: 2, pageNum: 2 },
+      { cid: 3, pageNum: 3 },
+    ],
+    { cid: 2, pageNum: 3 },
+    1,
+  ],
+  ['nothing of another service', [{ sourceType: 'youtube' }], {}, undefined],
+  ['of two copies the one with the part', [{}, { cid: 9 }], { cid: 9 }, 2],
+  ['of two copies its own record', [{}, { cid: 9 }], { id: 2 }, 2],
+])('holds %s', async (_, stored, wanted, id) => {
+  const { repository } = await openRepository();
+  await repository.saveAll(stored.map(newTrack));
+  expect((await repository.getBySourceIdentity(newTrack(wanted)))?.id).toBe(id);
+});
+
+it('does not take a later part from the history for the video', async () => {
+  const { repository, clock } = await openRepository();
+  await repository.save(newTrack());
+  const play = PlayHistory.fromTrack(newTrack({ cid: 3, pageNum: 3 }), clock.now());
+  expect(await repository.getBySourceIdentity(play.toTrack())).toBeNull();
 });
 
 it('searches titles and artists in whatever letter case', async () => {
@@ -80,7 +121,7 @@ it('completes the stored track instead of storing it again', async () => {
 it('stores a deleted track anew without the playlists that it was in', async () => {
   const { db, repository } = await openRepository();
   const playlistInfo = [new PlaylistDownloadInfo({ playlistId: 1 })];
-  const [first, second] = [newTrack({ playlistInfo }), newTrack({ cid: 7, playlistInfo })];
+  const [first, second] = [newTrack({ playlistInfo }), newTrack({ cid: 7, pageNum: 2, playlistInfo })];
   await repository.saveAll([first, second]);
   await db.collection(trackSchema).deleteMany([first.id, second.id]);
 
@@ -112,7 +153,8 @@ it('takes the copy that knows most when a list repeats a track', async () => {
   expect(results.map((track) => track.id)).toEqual([2, 2, 2, 1]);
   expect(results[0]).toBe(playable);
   expect(results[3]).toMatchObject({ artist: 'A' });
-  expect(await repository.getOrCreateAll([newTrack({ cid: 1 })])).toMatchObject([{ id: 3 }]);
+  const parts = [newTrack({ cid: 1, pageNum: 1 }), newTrack({ cid: 2, pageNum: 2 })];
+  expect(await repository.getOrCreateAll(parts)).toMatchObject([{ id: 2, cid: 1 }, { id: 3 }]);
 });
 
 it('forgets a file without taking the track out of the playlist', async () => {

@@ -6,10 +6,9 @@ import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
-import { unsavedId } from '../models/stored-record';
+import { TrackIndex } from '../models/same-track';
 import type { Track } from '../models/track';
-import { TrackKey, type TrackSourceIdentity } from '../models/track-key';
-import { completeTrack, uniqueTracks } from './track-merge';
+import { asNewTrack, completeTrack, uniqueTracks } from './track-merge';
 
 const log = new Logger('TrackRepository');
 
@@ -36,14 +35,7 @@ export class TrackRepository {
     return tracks;
   }
 
-  /** Any part will do. */
-  async getBySourceId(sourceId: string, sourceType: string): Promise<Track | null> {
-    return this.#tracks.first({
-      where: `sourceId = ? AND data ->> 'sourceType' = ?`,
-      parameters: [sourceId, sourceType],
-    });
-  }
-
+  /** Every part of these videos, of whatever service. */
   async getBySourceIds(sourceIds: readonly string[]): Promise<Track[]> {
     if (sourceIds.length === 0) return [];
     return this.#tracks.query({
@@ -52,76 +44,47 @@ export class TrackRepository {
     });
   }
 
-  /** Without a cid, any part will do. */
-  async getBySourceIdAndCid(sourceId: string, sourceType: string, cid: number | null): Promise<Track | null> {
-    if (cid === null) return this.getBySourceId(sourceId, sourceType);
-    return this.#tracks.first({
-      where: 'sourcePageKey = ?',
-      parameters: [TrackKey.format(sourceType, sourceId, cid)],
-    });
-  }
-
-  /** The stored tracks by their `TrackKey`; tracks serve as identities too. */
-  async getBySourceIdentities(identities: Iterable<TrackSourceIdentity>): Promise<Map<string, Track>> {
-    const keys = new Set(Array.from(identities, TrackKey.of));
-    if (keys.size === 0) return new Map();
-    const found = await this.#tracks.query({
-      where: 'sourcePageKey IN (SELECT value FROM json_each(?))',
-      parameters: [JSON.stringify([...keys])],
-    });
-    const tracks = new Map<string, Track>();
-    for (const track of found) {
-      const key = TrackKey.of(track);
-      if (!tracks.has(key)) tracks.set(key, track);
+  /**
+   * Whether the library holds these tracks: the stored one for each given one that it has. Only this counts; the `id`
+   * and the `playlistInfo` of a given track may be those of a record that has changed or gone since.
+   */
+  async getBySourceIdentities(tracks: readonly Track[]): Promise<Map<Track, Track>> {
+    const library = new TrackIndex(await this.getBySourceIds(tracks.map(({ sourceId }) => sourceId)));
+    const held = new Map<Track, Track>();
+    for (const track of tracks) {
+      const stored = library.find(track);
+      if (stored) held.set(track, stored);
     }
-    return tracks;
+    return held;
   }
 
-  /** The stored track of this identity, with what it lacked, or the given one as a new track. */
+  async getBySourceIdentity(track: Track): Promise<Track | null> {
+    return (await this.getBySourceIdentities([track])).get(track) ?? null;
+  }
+
   async getOrCreate(track: Track): Promise<Track> {
-    return this.#db.writeTxn(async (tx) => {
-      const repository = new TrackRepository(tx);
-      const stored = await repository.getBySourceIdAndCid(track.sourceId, track.sourceType, track.cid);
-      if (!stored) {
-        log.debug(`Creating new track: ${track.title}`);
-        await repository.refreshMemberships([track]);
-        return repository.save(track);
-      }
-      log.debug(`Found existing track: ${stored.title} (id: ${stored.id})`);
-      if (!completeTrack(stored, track, tx.now())) return stored;
-      log.debug('Updating existing track with new data');
-      return repository.save(stored);
-    });
+    const [stored = track] = await this.getOrCreateAll([track]);
+    return stored;
   }
 
-  /** As `getOrCreate` for each, but a track without a cid is another than one with it. */
+  /** For each track the stored one, with what it lacked, or the given one as a new track. */
   async getOrCreateAll(tracks: readonly Track[]): Promise<Track[]> {
     if (tracks.length === 0) return [];
     log.debug(`getOrCreateAll: processing ${tracks.length} tracks`);
     const unique = uniqueTracks(tracks);
-    const results = await this.#db.writeTxn(async (tx) => {
+    const held = await this.#db.writeTxn(async (tx) => {
       const repository = new TrackRepository(tx);
       const known = await repository.getBySourceIdentities(unique);
-      await repository.refreshMemberships(unique.filter((track) => !known.has(TrackKey.of(track))));
       const changed = unique.flatMap((track) => {
-        const stored = known.get(TrackKey.of(track));
-        if (stored) return completeTrack(stored, track, tx.now()) ? [stored] : [];
-        known.set(TrackKey.of(track), track);
-        return [track];
+        const stored = known.get(track);
+        if (!stored) return [asNewTrack(track)];
+        return completeTrack(stored, track, tx.now()) ? [stored] : [];
       });
       if (changed.length > 0) await repository.saveAll(changed);
-      return known;
+      return new TrackIndex(unique.map((track) => known.get(track) ?? track));
     });
     log.debug(`getOrCreateAll: returned ${tracks.length} tracks (${unique.length} unique)`);
-    return tracks.map((track) => results.get(TrackKey.of(track)) ?? track);
-  }
-
-  /** For tracks that were stored once: what they remember of playlists counts no more, only what is stored now. */
-  async refreshMemberships(tracks: readonly Track[]): Promise<void> {
-    const once = tracks.filter(({ id }) => id !== unsavedId);
-    const rows = await this.#tracks.getMany(once.map(({ id }) => id));
-    const memberships = new Map(rows.map(({ id, playlistInfo }) => [id, playlistInfo]));
-    for (const track of once) track.playlistInfo = memberships.get(track.id) ?? [];
+    return tracks.map((track) => held.find(track) ?? track);
   }
 
   /** A track without an id becomes a new one, whatever is stored. */

@@ -37,7 +37,7 @@ it('does nothing before selection mode, which forgets an earlier selection when 
 
 it.each([
   ['one part of a video', 'a1 a2', 'a1', 'a2'],
-  ['the whole video beside its first part', 'a1', 'a', 'a1 a'],
+  ['the whole video, which is its first part', 'a1 a2', 'a', 'a2'],
   ['a group of which some are selected', 'b a2', 'a1 a2 a3', 'b a2 a1 a3'],
   ['a group of which all are selected', 'a3 b a1 a2', 'a1 a2 a3', 'b'],
 ])('toggles %s', (_, before, toggled, after) => {
@@ -48,7 +48,7 @@ it.each([
 
 it('holds what is both in the library and online only once', () => {
   const { selection, selected } = openSelection('c');
-  const shown = tracks('a b a');
+  const shown = tracks('a b a1');
   selection.selectAll(shown);
   expect(selected()).toBe('a b');
   expect(selectionOf(selection.state, shown)).toBe('all');

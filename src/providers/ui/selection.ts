@@ -1,10 +1,11 @@
+import { partKey } from '../../data/models/same-track';
 import type { Track } from '../../data/models/track';
 import { Notifier } from '../../state/notifier';
 import { type NotifierProvider, notifierProvider } from '../../state/provider';
 
 export interface SelectionState {
   readonly isSelectionMode: boolean;
-  /** By `selectionKey`, in the order in which they were selected. */
+  /** By `partKey`, in the order in which they were selected. */
   readonly selected: ReadonlyMap<string, Track>;
 }
 
@@ -18,14 +19,9 @@ function selectionProvider(name: string): SelectionProvider {
   return notifierProvider(name, () => new SelectionNotifier(), { autoDispose: true });
 }
 
-/** Each part of a video can be selected on its own; a stored track and a found one of the same part are the same. */
-function selectionKey({ sourceId, pageNum }: Track): string {
-  return `${sourceId}:${pageNum ?? ''}`;
-}
-
 /** Whether all, some or none of the tracks are selected. */
 export function selectionOf({ selected }: SelectionState, tracks: readonly Track[]): 'all' | 'some' | 'none' {
-  const count = tracks.filter((track) => selected.has(selectionKey(track))).length;
+  const count = tracks.filter((track) => selected.has(partKey(track))).length;
   if (count === 0) return 'none';
   return count === tracks.length ? 'all' : 'some';
 }
@@ -48,7 +44,7 @@ export class SelectionNotifier extends Notifier<SelectionState> {
     const selected = [...this.state.selected.values()];
     if (selectionOf(this.state, tracks) === 'all') {
       const toggled = byKey(tracks);
-      this.#select(byKey(selected.filter((track) => !toggled.has(selectionKey(track)))));
+      this.#select(byKey(selected.filter((track) => !toggled.has(partKey(track)))));
     } else {
       this.#select(byKey([...selected, ...tracks]));
     }
@@ -76,7 +72,7 @@ export class SelectionNotifier extends Notifier<SelectionState> {
 function byKey(tracks: readonly Track[]): ReadonlyMap<string, Track> {
   const selected = new Map<string, Track>();
   for (const track of tracks) {
-    const key = selectionKey(track);
+    const key = partKey(track);
     if (!selected.has(key)) selected.set(key, track);
   }
   return selected;

@@ -141,14 +141,39 @@ it('moves a found track, which the library knows by its part, from one playlist 
   const found = { sourceType: 'bilibili', sourceId: 'BV1', title: 'Song' };
   await service.addTracksToPlaylist(1, [new Track({ ...found, cid: 7 })]);
 
-  const other = new Track({ ...found, sourceId: 'BV2' });
-  const [known, unknown] = await service.findStoredTracks([new Track(found), other]);
-  expect(known).toMatchObject({ id: 1, cid: 7 });
-  expect(unknown).toBe(other);
-  const stored = known ? [known] : [];
+  const given = [new Track(found)];
+  expect(await service.findPlaylistsHolding(given)).toEqual(new Set([1]));
+  expect(await service.findPlaylistsHolding([...given, new Track({ ...found, sourceId: 'BV2' })])).toEqual(new Set());
 
-  expect(await service.changeMembership(stored, { add: [99], remove: [1] })).toEqual([]);
-  expect(await service.changeMembership(stored, { add: [2], remove: [1] })).toEqual([2, 1]);
+  expect(await service.changeMembership(given, { add: [99], remove: [1] })).toEqual([]);
+  expect(await service.changeMembership(given, { add: [2], remove: [1] })).toEqual([2, 1]);
   expect((await playlists.getAll()).map(({ trackIds }) => trackIds)).toEqual([[], [1]]);
   expect((await tracks.getById(1))?.allPlaylistIds).toEqual([2]);
+});
+
+it('lists a video once, whether it has played or not, and an older copy takes nothing from it', async () => {
+  const { service, playlists, tracks } = await openService();
+  for (const name of ['One', 'Two']) await service.createPlaylist(name);
+  const fields = { sourceType: 'bilibili', sourceId: 'BV1', title: 'Song' };
+  const found = new Track(fields);
+  await service.addTracksToPlaylist(1, [found, new Track({ ...fields, cid: 9 })]);
+  await service.addTracksToPlaylist(1, [new Track({ ...fields, cid: 9, audioUrl: 'address' })]);
+  await tracks.updateBilibiliAid(found.id, 170001);
+  await service.addTracksToPlaylist(2, [found]);
+
+  expect((await playlists.getAll()).map(({ trackIds }) => trackIds)).toEqual([[1], [1]]);
+  expect(await tracks.getById(1)).toMatchObject({ cid: 9, audioUrl: 'address', bilibiliAid: 170001 });
+});
+
+it('does not believe a found track that it is still in a playlist', async () => {
+  const { service, playlists } = await openService();
+  const { id } = await service.createPlaylist('Mine');
+  const found = newTracks(1);
+  await service.changeMembership(found, { add: [id], remove: [] });
+  await service.changeMembership(found, { add: [], remove: [id] });
+  expect(await service.findPlaylistsHolding(found)).toEqual(new Set());
+
+  await service.changeMembership(found, { add: [id], remove: [] });
+  expect((await playlists.getById(id))?.trackCount).toBe(1);
+  expect(await service.findPlaylistsHolding(found)).toEqual(new Set([id]));
 });

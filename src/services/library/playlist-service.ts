@@ -6,7 +6,7 @@ import type { Track } from '../../data/models/track';
 import { PlaylistNameExistsException, PlaylistNotFoundException } from '../../data/repositories/playlist-exceptions';
 import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
 import type { PlaylistMutationResult } from '../../data/repositories/playlist-mutation-result';
-import { PlaylistRepository } from '../../data/repositories/playlist-repository';
+import { type PlaylistFields, PlaylistRepository } from '../../data/repositories/playlist-repository';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
 import { Paths } from '../../platform/paths';
@@ -126,20 +126,11 @@ export class PlaylistService {
   async updatePlaylist(id: number, changes: PlaylistChanges): Promise<PlaylistUpdateResult> {
     return this.#db.writeTxn(async (tx) => {
       const playlists = new PlaylistRepository(tx);
-      const playlist = await playlists.getById(id);
-      if (!playlist) throw new PlaylistNotFoundException(id);
-      const { name = playlist.name, description, coverUrl, refreshIntervalHours, useAuthForRefresh } = changes;
-      const leftBehind = name === playlist.name ? null : await this.#rename(tx, playlist, name);
-      if (description !== undefined) playlist.description = description || null;
-      if (coverUrl !== undefined) {
-        playlist.coverUrl = coverUrl || null;
-        playlist.hasCustomCover = coverUrl !== '';
-      }
-      if (refreshIntervalHours !== undefined) {
-        playlist.refreshIntervalHours = refreshIntervalHours < 1 ? null : refreshIntervalHours;
-      }
-      playlist.useAuthForRefresh = useAuthForRefresh ?? playlist.useAuthForRefresh;
-      await playlists.save(playlist);
+      const before = await playlists.getById(id);
+      if (!before) throw new PlaylistNotFoundException(id);
+      const { name = before.name } = changes;
+      const leftBehind = name === before.name ? null : await this.#prepareRename(tx, before, name);
+      await playlists.update(id, (playlist) => applyChanges(playlist, changes));
       return { leftBehind };
     });
   }
@@ -165,14 +156,11 @@ export class PlaylistService {
     return this.#mutations.removeTracks(id, trackIds);
   }
 
-  /** The same tracks as the library knows them. One without a part stands for any part of its video. */
-  async findStoredTracks(tracks: readonly Track[]): Promise<Track[]> {
-    const stored = await this.#tracks.getBySourceIds(tracks.map(({ sourceId }) => sourceId));
-    const parts = new Map(stored.map((track) => [track.uniqueKey, track]));
-    const videos = new Map(stored.toReversed().map((track) => [track.groupKey, track]));
-    return tracks.map(
-      (track) => parts.get(track.uniqueKey) ?? ((track.cid === null && videos.get(track.groupKey)) || track),
-    );
+  /** The ids of the playlists that hold every one of the tracks. */
+  async findPlaylistsHolding(tracks: readonly Track[]): Promise<ReadonlySet<number>> {
+    const stored = await this.#tracks.getBySourceIdentities(tracks);
+    const [first = [], ...others] = tracks.map((track) => stored.get(track)?.allPlaylistIds ?? []);
+    return new Set(first.filter((id) => others.every((ids) => ids.includes(id))));
   }
 
   /**
@@ -191,9 +179,16 @@ export class PlaylistService {
     };
     for (const id of add) await attempt(id, () => this.addTracksToPlaylist(id, tracks));
     if (changed.length < add.length) return changed;
-    const trackIds = tracks.map((track) => track.id);
-    for (const id of remove) await attempt(id, () => this.removeTracksFromPlaylist(id, trackIds));
+    for (const id of remove) await attempt(id, () => this.#removeSameTracks(id, tracks));
     return changed;
+  }
+
+  async #removeSameTracks(id: number, tracks: readonly Track[]): Promise<void> {
+    const stored = await this.#tracks.getBySourceIdentities(tracks);
+    await this.removeTracksFromPlaylist(
+      id,
+      Array.from(stored.values(), (track) => track.id),
+    );
   }
 
   /** The picture that lies beside a download, where there is one. */
@@ -211,7 +206,7 @@ export class PlaylistService {
   }
 
   /** Downloads stay in the folder of the old name, so the tracks forget them. */
-  async #rename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
+  async #prepareRename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
     if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
       throw new PlaylistNameExistsException(name);
     }
@@ -219,7 +214,6 @@ export class PlaylistService {
     const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
     const oldPath = paths.join(base, sanitizeFileName(playlist.name));
     const newPath = paths.join(base, sanitizeFileName(name));
-    playlist.name = name;
     if (oldPath === newPath || !(await this.#platform.files.folderExists(oldPath))) return null;
 
     const tracks = new TrackRepository(tx);
@@ -233,4 +227,18 @@ export class PlaylistService {
   async #paths(): Promise<Paths> {
     return new Paths((await this.#platform.system.information()).pathSeparator);
   }
+}
+
+function applyChanges(playlist: PlaylistFields, changes: PlaylistChanges): void {
+  const { name, description, coverUrl, refreshIntervalHours, useAuthForRefresh } = changes;
+  playlist.name = name ?? playlist.name;
+  if (description !== undefined) playlist.description = description || null;
+  if (coverUrl !== undefined) {
+    playlist.coverUrl = coverUrl || null;
+    playlist.hasCustomCover = coverUrl !== '';
+  }
+  if (refreshIntervalHours !== undefined) {
+    playlist.refreshIntervalHours = refreshIntervalHours < 1 ? null : refreshIntervalHours;
+  }
+  playlist.useAuthForRefresh = useAuthForRefresh ?? playlist.useAuthForRefresh;
 }

@@ -11,7 +11,7 @@ export const playHistoryCollection = databaseCollection(
     sectionsOf: (play) => [
       {
         title: t.databaseViewer.basicInfo,
-        entries: showFields(play, 'id', 'sourceId', 'sourceType', 'cid', 'trackKey'),
+        entries: showFields(play, 'id', 'sourceId', 'sourceType', 'cid', 'pageNum', 'trackKey'),
       },
       {
         title: t.databaseViewer.mediaInfo,

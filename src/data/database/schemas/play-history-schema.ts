@@ -9,6 +9,7 @@ export const playHistorySchema = collectionSchema<PlayHistory>({
     sourceId: text,
     sourceType: text,
     cid: optional(integer),
+    pageNum: optional(integer),
     title: text,
     artist: optional(text),
     durationMs: optional(integer),

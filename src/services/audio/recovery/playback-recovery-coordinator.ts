@@ -1,7 +1,7 @@
+import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { Clock, Timer } from '../../../platform/clock';
 import type { PlaybackSessionResult } from '../playback/playback-session-result';
-import { isSameTrack } from '../playback/same-track';
 import type { PlayerState } from '../player-state';
 import { PlaybackErrorPresenter } from './playback-error-presenter';
 import { isSamePlace } from './same-place';

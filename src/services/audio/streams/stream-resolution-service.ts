@@ -4,6 +4,7 @@ import { watchDatabase } from '../../../data/database/database-provider';
 import type { Settings } from '../../../data/models/settings';
 import type { Track } from '../../../data/models/track';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { asNewTrack } from '../../../data/repositories/track-merge';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type {
   AudioStreamRequest,
@@ -205,10 +206,9 @@ export class StreamResolutionService {
   async #store(track: Track): Promise<void> {
     await this.#options.database.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
-      const stored = await findStored(tracks, track);
+      const stored = await tracks.getBySourceIdentity(track);
       if (!stored) {
-        await tracks.refreshMemberships([track]);
-        await tracks.save(track);
+        await tracks.save(asNewTrack(track));
         return;
       }
       stored.audioUrl = track.audioUrl;
@@ -240,7 +240,7 @@ export class StreamResolutionService {
   async #forgetDownloads(track: Track, missing: ReadonlySet<string>): Promise<void> {
     const removedPaths = await this.#options.database.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
-      const stored = await findStored(tracks, track);
+      const stored = await tracks.getBySourceIdentity(track);
       const removed = clearDownloadPaths(stored ?? track, missing);
       if (stored) {
         if (removed.length > 0) await tracks.save(stored);
@@ -275,16 +275,6 @@ function streamConfig(settings: Settings, sourceType: SourceId) {
 
 function isAccessDenied(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'EACCES';
-}
-
-async function findStored(tracks: TrackRepository, track: Track): Promise<Track | null> {
-  const { id, sourceId, sourceType, cid, pageNum } = track;
-  const own = id > 0 ? await tracks.getById(id) : null;
-  if (own) return own;
-  if (cid !== null) return tracks.getBySourceIdAndCid(sourceId, sourceType, cid);
-  const parts = (await tracks.getBySourceIds([sourceId])).filter((part) => part.sourceType === sourceType);
-  const candidates = parts.length > 1 ? parts.filter((part) => pageNum !== null && part.pageNum === pageNum) : parts;
-  return candidates.length === 1 ? (candidates[0] ?? null) : null;
 }
 
 function adoptMembership(track: Track, stored: Track): void {

@@ -4,13 +4,14 @@ import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
 import { Box } from '@mui/material';
 import { memo, type ReactNode } from 'react';
+import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { contentEquals } from '../../../state/content-equals';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
-import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
 import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
@@ -46,7 +47,7 @@ export const PlaylistGroupRow = memo(function PlaylistGroupRow({
 }: PlaylistGroupRowProps) {
   const t = useTexts();
   const { groupKey, firstTrack, hasMultipleParts, partCount, tracks } = group;
-  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
+  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSameTrack(current, track)));
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, tracks);
   const menu = useRowMenu(tracks, shared);
   const open = () => (hasMultipleParts ? onToggle(groupKey) : void shared.actions.handleSingle('play', firstTrack));
@@ -93,7 +94,7 @@ interface PlaylistPartRowProps extends SharedRowProps {
 
 /** One part of the video above it. */
 export const PlaylistPartRow = memo(function PlaylistPartRow({ track, ...shared }: PlaylistPartRowProps) {
-  const isPlaying = useIsPlaying((current) => isSamePart(current, track));
+  const isPlaying = useIsPlaying((current) => isSameTrack(current, track));
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, [track]);
   const menu = useRowMenu([track], shared, { isPart: true });
   return (

@@ -1,11 +1,12 @@
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
 import { memo } from 'react';
+import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchSelectionProvider } from '../../../providers/ui/selection';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { type TrackAction, trackMenu } from '../../handlers/track-actions';
-import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
 import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
@@ -26,7 +27,7 @@ export const LocalGroupRow = memo(function LocalGroupRow({
 }) {
   const t = useTexts();
   const { firstTrack, hasMultipleParts, partCount, tracks } = group;
-  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSamePart(current, track)));
+  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSameTrack(current, track)));
   const { selection, select } = useRowSelection(searchSelectionProvider, tracks);
   const play = () => void actions.handleSingle('play', firstTrack);
   const menu = {
@@ -63,7 +64,7 @@ export const LocalPartRow = memo(function LocalPartRow({
   actions: TrackActionCoordinator;
 }) {
   const t = useTexts();
-  const isPlaying = useIsPlaying((current) => isSamePart(current, track));
+  const isPlaying = useIsPlaying((current) => isSameTrack(current, track));
   const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
   const menu = {
     actions: () => trackMenu(t),

@@ -2,6 +2,7 @@ import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import { Box, CircularProgress } from '@mui/material';
 import { memo } from 'react';
 import { formatCount } from '../../../core/formatting/count';
+import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { VideoPage } from '../../../data/models/video-detail';
 import { useTexts } from '../../../i18n/use-texts';
@@ -9,7 +10,7 @@ import { videoPartsProvider } from '../../../providers/search/video-parts';
 import { searchSelectionProvider } from '../../../providers/ui/selection';
 import { useWatch } from '../../../state/react';
 import { type TrackAction, trackMenu } from '../../handlers/track-actions';
-import { isSamePart, useIsPlaying } from '../../handlers/use-is-playing';
+import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
 import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
@@ -33,7 +34,7 @@ export const OnlineResultRow = memo(function OnlineResultRow({
   const partCount = useWatch(videoPartsProvider, ({ parts }) => parts.get(track.sourceId)?.length ?? 0);
   const hasParts = partCount > 1;
   const isPlaying = useIsPlaying((current) =>
-    hasParts ? current.sourceId === track.sourceId : isSamePart(current, track),
+    hasParts ? current.sourceId === track.sourceId : isSameTrack(current, track),
   );
   const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
   const menu = {
@@ -93,7 +94,7 @@ interface VideoPartRowProps {
 /** One part of a found video. It can't be selected. */
 export const VideoPartRow = memo(function VideoPartRow({ video, part, actions }: VideoPartRowProps) {
   const t = useTexts();
-  const isPlaying = useIsPlaying((current) => isSamePart(current, { sourceId: video.sourceId, pageNum: part.page }));
+  const isPlaying = useIsPlaying((current) => isSameTrack(current, part.toTrack(video)));
   const menu = {
     actions: () => trackMenu(t),
     onSelect: (action: TrackAction) => void actions.tracks.handleSingle(action, part.toTrack(video)),

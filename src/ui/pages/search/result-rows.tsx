@@ -1,5 +1,6 @@
 import { Box, CircularProgress, Typography } from '@mui/material';
 import { type ReactElement, useMemo } from 'react';
+import { partKey } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
@@ -39,7 +40,7 @@ function useLocalRows(tracks: readonly Track[], actions: TrackActionCoordinator)
     ...groups.flatMap((group) => [
       <LocalGroupRow key={`local-group-${group.groupKey}`} group={group} actions={actions} />,
       ...(group.hasMultipleParts && expanded.has(group.groupKey) ? group.tracks : []).map((track) => (
-        <LocalPartRow key={`local-${rowKey(track)}`} track={track} actions={actions} />
+        <LocalPartRow key={`local-${partKey(track)}`} track={track} actions={actions} />
       )),
     ]),
   ];
@@ -57,7 +58,7 @@ function useOnlineRows(state: SearchState, actions: ResultActions): readonly Rea
     ...tracks.flatMap((track) =>
       track
         ? [
-            <OnlineResultRow key={rowKey(track)} track={track} actions={actions} />,
+            <OnlineResultRow key={partKey(track)} track={track} actions={actions} />,
             ...partsBelow(track).map((part) => (
               <VideoPartRow key={`page-${track.groupKey}:${part.page}`} video={track} part={part} actions={actions} />
             )),
@@ -67,23 +68,15 @@ function useOnlineRows(state: SearchState, actions: ResultActions): readonly Rea
   ];
 }
 
-/**
- * The library may hold a part twice, with its cid once it was played and without; and a service repeats on one page
- * what it had on the one before.
- */
+/** A service repeats on one page what it had on the one before, and an old library may hold a part twice. */
 function withoutRepeats<T extends Track | null>(tracks: readonly T[]): T[] {
   const seen = new Set<string>();
   return tracks.filter((track) => {
     if (!track) return true;
-    const isFirst = !seen.has(rowKey(track));
-    seen.add(rowKey(track));
+    const isFirst = !seen.has(partKey(track));
+    seen.add(partKey(track));
     return isFirst;
   });
-}
-
-/** Tells rows apart: by service, video and part. */
-function rowKey(track: Track): string {
-  return `${track.groupKey}:${track.pageNum ?? 1}`;
 }
 
 function SectionHeader({ text }: { text: string }) {

@@ -46,11 +46,11 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
     const playlist = await showCreatePlaylistDialog(dialogs);
     if (playlist) membership.toggle(playlist.id);
   };
-  const save = async ({ stored, change }: KnownMembership) => {
+  const save = async (change: MembershipChange) => {
     const total = change.add.length + change.remove.length;
     if (total > 0) {
       setIsSaving(true);
-      const changed = await container.read(playlistServiceProvider).changeMembership(stored, change);
+      const changed = await container.read(playlistServiceProvider).changeMembership(tracks, change);
       container.read(libraryInvalidationCoordinatorProvider).playlistsChanged(changed);
       const toasts = container.read(toastServiceProvider);
       if (changed.length === total) toasts.showSuccess(successText(t, change));
@@ -59,7 +59,7 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
     dialog.close(true);
   };
 
-  const { known } = membership;
+  const { change } = membership;
   return (
     <BottomSheet
       {...dialog}
@@ -79,11 +79,11 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
           <Button
             fullWidth
             variant="contained"
-            disabled={!known}
+            disabled={!change}
             loading={isSaving}
-            onClick={() => known && void save(known)}
+            onClick={() => change && void save(change)}
           >
-            {confirmText(t, known?.change)}
+            {confirmText(t, change)}
           </Button>
         </Box>
       </Box>
@@ -91,15 +91,9 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
   );
 }
 
-interface KnownMembership {
-  /** The tracks as the library has them. */
-  readonly stored: readonly Track[];
-  readonly change: MembershipChange;
-}
-
 interface Membership {
-  /** Null until the library has been asked. */
-  readonly known: KnownMembership | null;
+  /** Undefined until the library has been asked. */
+  readonly change: MembershipChange | undefined;
   isSelected(playlistId: number): boolean;
   toggle(playlistId: number): void;
 }
@@ -107,12 +101,12 @@ interface Membership {
 /** Which playlists hold all of the tracks, and what the person has changed of that. */
 function useMembership(tracks: readonly Track[]): Membership {
   const container = useContainer();
-  const [stored, setStored] = useState<readonly Track[] | null>(null);
+  const [holding, setHolding] = useState<ReadonlySet<number>>();
   const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
   useEffect(() => {
     const service = container.read(playlistServiceProvider);
     const tell = (error: unknown) => container.read(toastServiceProvider).showFailure(log, error);
-    service.findStoredTracks(tracks).then(setStored, tell);
+    service.findPlaylistsHolding(tracks).then(setHolding, tell);
   }, [container, tracks]);
   const toggle = useCallback((id: number) => {
     setToggled((before) => {
@@ -122,10 +116,10 @@ function useMembership(tracks: readonly Track[]): Membership {
     });
   }, []);
 
-  const holdsAll = (id: number) => stored?.every((track) => track.belongsToPlaylist(id)) ?? false;
+  const holdsAll = (id: number) => holding?.has(id) ?? false;
   const ids = [...toggled];
   return {
-    known: stored && { stored, change: { add: ids.filter((id) => !holdsAll(id)), remove: ids.filter(holdsAll) } },
+    change: holding && { add: ids.filter((id) => !holdsAll(id)), remove: ids.filter(holdsAll) },
     isSelected: (id) => holdsAll(id) !== toggled.has(id),
     toggle,
   };
