@@ -23,6 +23,7 @@ export default defineConfig({
           ...IN_BROWSER,
           // Each has a browser, a host and a stand-in of its own.
           maxWorkers: '50%',
+          maxConcurrency: 3,
           sequence: { groupOrder: 1 },
         },
       },

@@ -1,0 +1,58 @@
+import { basename } from 'node:path';
+import type { Locator, Page } from 'playwright-core';
+import type { Texts } from '../../src/i18n/zh-cn';
+import { fillLibrary } from '../../stand-in/demo/demo-library';
+import type { Qor } from './qor';
+
+/** Leads past the views of one subject. It begins in a new window on the library of the demonstration. */
+export type Tour = (guide: Guide) => Promise<void>;
+
+/** Each file of the folder exports a `tour`, which is known by the file's name. */
+export const tours: ReadonlyMap<string, Tour> = new Map(
+  Object.entries(import.meta.glob<Tour>('../tour/*.ts', { eager: true, import: 'tour' })).map(([path, tour]) => [
+    basename(path, '.ts'),
+    tour,
+  ]),
+);
+
+export interface Guide {
+  readonly qor: Qor;
+  readonly page: Page;
+  readonly t: Texts;
+  /** A stop: what the window shows now is checked, or its picture is taken. */
+  look(view: string): Promise<void>;
+  /** A stop at a menu, a sheet or a dialog, which Escape then closes. */
+  lookAt(view: string, overlay: Locator): Promise<void>;
+  /** Presses a destination of the navigation. */
+  goTo(name: string): Promise<void>;
+  button(name: string | RegExp): Locator;
+  menuItem(name: string): Locator;
+  dialog(name: string): Locator;
+}
+
+export interface Visitor {
+  readonly locale: string;
+  readonly texts: Texts;
+  look(page: Page, view: string): Promise<void>;
+}
+
+export async function takeTour(tour: Tour, qor: Qor, { locale, texts, look }: Visitor): Promise<void> {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open({ locale, reducedMotion: 'reduce' });
+  await tour({
+    qor,
+    page,
+    t: texts,
+    look: (view) => look(page, view),
+    async lookAt(view, overlay) {
+      await overlay.waitFor();
+      await look(page, view);
+      await page.keyboard.press('Escape');
+      await overlay.waitFor({ state: 'hidden' });
+    },
+    goTo: (name) => page.getByRole('navigation').getByRole('button', { name }).click(),
+    button: (name) => page.getByRole('button', { name }).first(),
+    menuItem: (name) => page.getByRole('menuitem', { name }),
+    dialog: (name) => page.getByRole('dialog', { name }),
+  });
+}
