@@ -12,6 +12,7 @@ export const settings: Texts['settings'] = {
   simplifiedChinese: 'Simplified Chinese',
   traditionalChinese: 'Traditional Chinese',
   english: 'English',
+  move: ({ name }) => `Move ${name}`,
   accountManagement: {
     title: 'Account Management',
     subtitle: 'Manage Bilibili, YouTube and NetEase accounts',

@@ -12,6 +12,7 @@ export const settings = {
   simplifiedChinese: '简体中文',
   traditionalChinese: '繁體中文',
   english: 'English',
+  move: ({ name }: Values<'name'>) => `移动 ${name}`,
   accountManagement: {
     title: '账号管理',
     subtitle: '管理 哔哩哔哩、YouTube、网易云音乐 账号',

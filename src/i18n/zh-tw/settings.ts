@@ -12,6 +12,7 @@ export const settings: Texts['settings'] = {
   simplifiedChinese: '簡體中文',
   traditionalChinese: '繁體中文',
   english: 'English',
+  move: ({ name }) => `移動 ${name}`,
   accountManagement: {
     title: '帳號管理',
     subtitle: '管理 嗶哩嗶哩、YouTube、網易雲音樂 帳號',

@@ -5,6 +5,8 @@ import QueueMusicIcon from '@mui/icons-material/QueueMusic';
 import QueueMusicOutlinedIcon from '@mui/icons-material/QueueMusicOutlined';
 import SearchIcon from '@mui/icons-material/Search';
 import SearchOutlinedIcon from '@mui/icons-material/SearchOutlined';
+import SettingsIcon from '@mui/icons-material/Settings';
+import SettingsOutlinedIcon from '@mui/icons-material/SettingsOutlined';
 import type { Texts } from '../../i18n/zh-cn';
 
 export interface Destination {
@@ -18,6 +20,7 @@ export const destinations: readonly Destination[] = [
   { path: '/search', label: 'search', Icon: SearchOutlinedIcon, SelectedIcon: SearchIcon },
   { path: '/queue', label: 'queue', Icon: QueueMusicOutlinedIcon, SelectedIcon: QueueMusicIcon },
   { path: '/library', label: 'library', Icon: LibraryMusicOutlinedIcon, SelectedIcon: LibraryMusicIcon },
+  { path: '/settings', label: 'settings', Icon: SettingsOutlinedIcon, SelectedIcon: SettingsIcon },
 ];
 
 /** The destination that a page belongs to; the first one for pages that belong to none. */

@@ -18,6 +18,17 @@ const routes: readonly Route[] = [
     path: '/library/:id',
     code: new PageCode(async () => (await import('../pages/library/playlist-detail-page')).PlaylistDetailPage),
   },
+  { path: '/settings', code: new PageCode(async () => (await import('../pages/settings/settings-page')).SettingsPage) },
+  {
+    path: '/settings/audio',
+    code: new PageCode(async () => (await import('../pages/settings/playback/audio-settings-page')).AudioSettingsPage),
+  },
+  {
+    path: '/settings/home-ranking',
+    code: new PageCode(
+      async () => (await import('../pages/settings/cache/home-ranking-settings-page')).HomeRankingSettingsPage,
+    ),
+  },
   {
     path: '/player',
     code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),

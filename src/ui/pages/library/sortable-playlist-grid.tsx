@@ -4,7 +4,6 @@ import {
   type DragEndEvent,
   KeyboardSensor,
   MouseSensor,
-  type Over,
   TouchSensor,
   useSensor,
   useSensors,
@@ -20,10 +19,10 @@ import { CSS } from '@dnd-kit/utilities';
 import DragIndicatorIcon from '@mui/icons-material/DragIndicator';
 import { Box } from '@mui/material';
 import type { Playlist } from '../../../data/models/playlist';
-import { useTexts } from '../../../i18n/use-texts';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
+import { useDragAnnouncements } from '../../widgets/gestures/use-drag-announcements';
 import { PlaylistCard } from '../../widgets/library/playlist-card';
 import { CardGrid, PlaylistCover } from './playlist-grid';
 
@@ -56,21 +55,6 @@ export function SortablePlaylistGrid({ playlists }: { playlists: readonly Playli
       </SortableContext>
     </DndContext>
   );
-}
-
-function useDragAnnouncements(ids: readonly number[]) {
-  const t = useTexts();
-  const tellPlace = ({ over }: { over: Over | null }) =>
-    over ? t.queue.draggedTo({ index: ids.indexOf(Number(over.id)) + 1 }) : undefined;
-  return {
-    screenReaderInstructions: { draggable: t.queue.dragHint },
-    announcements: {
-      onDragStart: () => undefined,
-      onDragOver: tellPlace,
-      onDragEnd: tellPlace,
-      onDragCancel: () => undefined,
-    },
-  };
 }
 
 function SortableCard({ playlist }: { playlist: Playlist }) {

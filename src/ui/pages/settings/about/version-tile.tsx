@@ -1,0 +1,29 @@
+import InfoOutlinedIcon from '@mui/icons-material/InfoOutlined';
+import { toastServiceProvider } from '../../../../core/toasts/toast-service';
+import { useTexts } from '../../../../i18n/use-texts';
+import { developerOptionsProvider } from '../../../../providers/settings/developer-options';
+import { appVersionProvider } from '../../../../providers/system/app-version';
+import { useContainer, useWatch } from '../../../../state/react';
+import { Tile } from '../tiles/tile';
+
+/** The first taps pass in silence, for they may be chance. */
+const COUNTDOWN_FROM = 4;
+
+/** Seven taps on it unlock the developer options. */
+export function VersionTile() {
+  const texts = useTexts().settings.version;
+  const container = useContainer();
+  const version = useWatch(appVersionProvider, (known) => (known.status === 'data' ? known.value : '...'));
+  const countTap = () => {
+    const options = container.read(developerOptionsProvider.notifier);
+    if (options.state.isEnabled) return;
+    options.onVersionTap();
+    const toasts = container.read(toastServiceProvider);
+    const n = options.remainingTaps;
+    if (n === 0) toasts.showSuccess(texts.devEnabled);
+    else if (n <= COUNTDOWN_FROM) toasts.showInfo(texts.tapToEnableDev({ n }));
+  };
+  return (
+    <Tile Icon={InfoOutlinedIcon} title={texts.title} subtitle={`v${version}`} trailing={null} onClick={countTap} />
+  );
+}

@@ -1,0 +1,17 @@
+import ViewColumnOutlinedIcon from '@mui/icons-material/ViewColumnOutlined';
+import { useTexts } from '../../../../i18n/use-texts';
+import { SettingsSection } from '../tiles/settings-section';
+import { NavigationTile } from '../tiles/tile';
+import { RadioRefreshIntervalTile, RankingRefreshIntervalTile } from './refresh-interval-tiles';
+
+export function CacheSection() {
+  const t = useTexts();
+  const { title, subtitle } = t.settings.homeRankingSettings;
+  return (
+    <SettingsSection title={t.settings.cache}>
+      <NavigationTile Icon={ViewColumnOutlinedIcon} title={title} subtitle={subtitle} path="/settings/home-ranking" />
+      <RankingRefreshIntervalTile />
+      <RadioRefreshIntervalTile />
+    </SettingsSection>
+  );
+}

@@ -1,0 +1,18 @@
+import { useTexts } from '../../../i18n/use-texts';
+import { AboutSection } from './about/about-section';
+import { AppearanceSection } from './appearance/appearance-section';
+import { CacheSection } from './cache/cache-section';
+import { PlaybackSection } from './playback/playback-section';
+import { SettingsFrame } from './tiles/settings-frame';
+
+export function SettingsPage() {
+  const t = useTexts();
+  return (
+    <SettingsFrame title={t.settings.title}>
+      <AppearanceSection />
+      <PlaybackSection />
+      <CacheSection />
+      <AboutSection />
+    </SettingsFrame>
+  );
+}
