@@ -1,20 +1,40 @@
+import { type BilibiliFolder, initialBilibiliFolders } from './bilibili/bilibili-favorites';
+import type { Failures } from './failures';
+import { initialNeteasePlaylists, type NeteasePlaylist } from './netease/netease';
+import { initialYoutubePlaylists, type YoutubePlaylist } from './youtube/youtube-playlists';
+
 /** Live status as Bilibili numbers it: off, live, replay. */
 export type RoomStatus = 0 | 1 | 2;
 
 export type QrState = 'waiting' | 'scanned' | 'expired' | 'confirmed';
 
-/** What can be changed while the stand-in runs, by a test or by POST /_control. */
+/** All that changes while a stand-in runs: by the requests that it gets, by a test or by POST /_control. */
 export interface StandInControl {
   /** Status of live rooms by real room id, in place of their own. */
   live: Record<string, RoomStatus>;
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
-  /** HTTP status with which every request for a path fails, such as {"/x/web-interface/nav": 503}. */
-  fail: Record<string, number>;
+  /** How often each login code was asked about, by its key. */
+  qrPolls: Record<string, number>;
+  /** The playlists that the services keep, those of the account among them. */
+  playlists: { bilibili: BilibiliFolder[]; netease: NeteasePlaylist[]; youtube: YoutubePlaylist[] };
+  /** Such as {"/x/web-interface/nav": 503, "music.163.com": {"code": -460, "times": 2}}. */
+  fail: Failures;
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
 
 export function defaultControl(): StandInControl {
-  return { live: {}, qr: 'auto', fail: {}, isOffline: false };
+  return {
+    live: {},
+    qr: 'auto',
+    qrPolls: {},
+    playlists: {
+      bilibili: initialBilibiliFolders(),
+      netease: initialNeteasePlaylists(),
+      youtube: initialYoutubePlaylists(),
+    },
+    fail: {},
+    isOffline: false,
+  };
 }

@@ -30,3 +30,11 @@ export interface Route {
   readonly path: string;
   answer(request: StandInRequest): StandInResponse | Promise<StandInResponse>;
 }
+
+export function isForHost(request: StandInRequest, host: Route['host']): boolean {
+  return host.startsWith('*.') ? request.host.endsWith(host.slice(1)) : host === request.host;
+}
+
+export function isForPath(request: StandInRequest, path: Route['path']): boolean {
+  return path.endsWith('/*') ? request.path.startsWith(path.slice(0, -1)) : path === request.path;
+}

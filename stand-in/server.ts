@@ -4,12 +4,13 @@ import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { bilibiliRoutes } from './bilibili/bilibili';
 import { defaultControl, type StandInControl } from './control';
+import { failAsTold } from './failures';
 import { type Internet, internetAt } from './internet';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
 import { lyricsRoutes } from './other-services/lyrics';
 import { playlistLinkRoutes } from './other-services/playlist-links';
-import type { Route, StandInRequest, StandInResponse } from './route';
+import { isForHost, isForPath, type Route, type StandInRequest, type StandInResponse } from './route';
 import { youtubeRoutes } from './youtube/youtube';
 
 const routes: readonly Route[] = [
@@ -90,8 +91,8 @@ async function answer(
     control,
   };
   requests.push(request);
-  const failure = control.fail[path];
-  if (failure !== undefined) return { status: failure, body: 'This path was told to fail.' };
+  const failure = await failAsTold(request);
+  if (failure) return failure;
   const route = findRoute(request);
   return route ? route.answer(request) : { status: 404, body: `Nothing answers for ${host}${path}.` };
 }
@@ -105,8 +106,8 @@ function findRoute(request: StandInRequest): Route | undefined {
   return routes.find(
     ({ method, host, path }) =>
       (method === request.method || (method === 'GET' && request.method === 'HEAD')) &&
-      (host.startsWith('*.') ? request.host.endsWith(host.slice(1)) : host === request.host) &&
-      (path.endsWith('/*') ? request.path.startsWith(path.slice(0, -1)) : path === request.path),
+      isForHost(request, host) &&
+      isForPath(request, path),
   );
 }
 

@@ -12,13 +12,11 @@ const loginCookies = [
 ];
 const notLoggedIn = { code: -101, message: '账号未登录' };
 const qrCodes: Readonly<Record<QrState, number>> = { waiting: 86101, scanned: 86090, expired: 86038, confirmed: 0 };
-/** How often each login code was asked for. */
-const qrPolls = new Map<string, number>();
 
 export const bilibiliAccountRoutes: readonly Route[] = [
-  passport('GET', 'qrcode/generate', () => {
+  passport('GET', 'qrcode/generate', ({ control }) => {
     const key = crypto.randomUUID().replaceAll('-', '');
-    qrPolls.set(key, 0);
+    control.qrPolls[key] = 0;
     return { body: { code: 0, data: { url: `https://passport.bilibili.com/h5-app/?key=${key}`, qrcode_key: key } } };
   }),
   passport('GET', 'qrcode/poll', pollQrCode),
@@ -58,9 +56,9 @@ function isAged({ headers }: StandInRequest): boolean {
 
 function pollQrCode({ query, control }: StandInRequest): StandInResponse {
   const key = query.get('qrcode_key') ?? '';
-  const polls = qrPolls.get(key);
+  const polls = control.qrPolls[key];
   if (polls === undefined) return { body: { code: 0, data: { code: qrCodes.expired, message: '二维码已失效' } } };
-  qrPolls.set(key, polls + 1);
+  control.qrPolls[key] = polls + 1;
   const state = control.qr === 'auto' ? ((['waiting', 'scanned'] as const)[polls] ?? 'confirmed') : control.qr;
   return state === 'confirmed' ? loggedIn() : { body: { code: 0, data: { code: qrCodes[state], refresh_token: '' } } };
 }

@@ -3,26 +3,28 @@ import type { Route, StandInRequest } from '../route';
 import { hasCsrfToken, isSignedIn, listener } from './bilibili-account';
 import { cover, goneVideo, uploaderOf } from './bilibili-videos';
 
-interface Folder {
+export interface BilibiliFolder {
   readonly id: number;
-  readonly title: string;
-  readonly isPrivate: boolean;
+  title: string;
+  isPrivate: boolean;
   /** Numbers of the videos, the newest first. */
   aids: number[];
 }
 
 const allAids = songs.map(({ bilibili }) => bilibili.aid);
 
-const folders: Folder[] = [
-  { id: 1_700_301, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
-  {
-    id: 1_700_302,
-    title: '深夜循环',
-    isPrivate: false,
-    aids: [...allAids.slice(0, 6), goneVideo.aid, ...allAids.slice(6)],
-  },
-  { id: 1_700_303, title: '只给自己听', isPrivate: true, aids: allAids.slice(4, 9) },
-];
+export function initialBilibiliFolders(): BilibiliFolder[] {
+  return [
+    { id: 1_700_301, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
+    {
+      id: 1_700_302,
+      title: '深夜循环',
+      isPrivate: false,
+      aids: [...allAids.slice(0, 6), goneVideo.aid, ...allAids.slice(6)],
+    },
+    { id: 1_700_303, title: '只给自己听', isPrivate: true, aids: allAids.slice(4, 9) },
+  ];
+}
 
 export const bilibiliFavoritesRoutes: readonly Route[] = [
   { ...at('resource/list'), method: 'GET', answer: (request) => ({ body: listVideos(request) }) },
@@ -37,7 +39,7 @@ function at(path: string) {
 
 function listVideos(request: StandInRequest): object {
   const { query } = request;
-  const folder = folders.find(({ id }) => id === Number(query.get('media_id')));
+  const folder = request.control.playlists.bilibili.find(({ id }) => id === Number(query.get('media_id')));
   if (!folder) return { code: 11010, message: '您访问的内容不存在' };
   if (folder.isPrivate && !isSignedIn(request)) return { code: -403, message: '访问权限不足' };
   const pageSize = Math.min(20, Number(query.get('ps') ?? 20));
@@ -91,6 +93,7 @@ function describeSong(song: Song): object {
 function listFolders(request: StandInRequest): object {
   if (!isSignedIn(request)) return { code: -101, message: '账号未登录' };
   const { query } = request;
+  const folders = request.control.playlists.bilibili;
   const aid = Number(query.get('rid') ?? 0);
   const pageSize = Number(query.get('ps') ?? 20);
   const end = Number(query.get('pn') ?? 1) * pageSize;
@@ -106,6 +109,7 @@ function listFolders(request: StandInRequest): object {
 
 function editFolders(request: StandInRequest): object {
   if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
+  const folders = request.control.playlists.bilibili;
   const fields = new URLSearchParams(request.body);
   const aid = Number(fields.get('rid'));
   const named = (field: string) => folders.filter(({ id }) => fields.get(field)?.split(',').includes(`${id}`));
@@ -119,6 +123,7 @@ function editFolders(request: StandInRequest): object {
 
 function createFolder(request: StandInRequest): object {
   if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
+  const folders = request.control.playlists.bilibili;
   const fields = new URLSearchParams(request.body);
   const title = fields.get('title') ?? '';
   const folder = { id: 1_700_301 + folders.length, title, isPrivate: fields.get('privacy') === '1', aids: [] };

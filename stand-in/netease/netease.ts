@@ -3,12 +3,12 @@ import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 
-interface Playlist {
+export interface NeteasePlaylist {
   readonly id: number;
-  readonly name: string;
-  readonly description: string | null;
+  name: string;
+  description: string | null;
   readonly creator: { readonly userId: number; readonly nickname: string };
-  readonly isPrivate: boolean;
+  isPrivate: boolean;
   songIds: number[];
 }
 
@@ -19,33 +19,38 @@ const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
 const EAPI_KEY = 'e82ckenh8dichen8';
 const AUDIO_HOST = 'm701.music.126.net';
 const MEMBERSHIP_FEE = 1;
+/** Stands for the key of the latest login code, which a poll names in a form that only the service can read. */
+const QR_CODE = 'netease';
 const listener = { userId: 41_001, nickname: '海边的听众' };
 const editor = { userId: 41_002, nickname: 'Lighthouse Radio' };
 const service = { userId: 1, nickname: '网易云音乐' };
 
 const allSongIds = songs.map((song) => song.netease.id);
-const playlists: Playlist[] = [
-  chart(3778678, '热歌榜', (a, b) => b.playCount - a.playCount),
-  chart(3779629, '新歌榜', (a, b) => b.published.getTime() - a.published.getTime()),
-  chart(19723756, '飙升榜', (a, b) => a.playCount - b.playCount),
-  {
-    id: 700_100_001,
-    name: 'Songs for the Night Ferry',
-    description: 'From the last boat to the first light.',
-    creator: editor,
-    isPrivate: false,
-    songIds: allSongIds,
-  },
-  { id: 700_100_002, name: 'Nothing yet', description: null, creator: editor, isPrivate: false, songIds: [] },
-  {
-    id: 700_100_003,
-    name: '只给自己听',
-    description: null,
-    creator: listener,
-    isPrivate: true,
-    songIds: allSongIds.slice(0, 5),
-  },
-];
+
+export function initialNeteasePlaylists(): NeteasePlaylist[] {
+  return [
+    chart(3778678, '热歌榜', (a, b) => b.playCount - a.playCount),
+    chart(3779629, '新歌榜', (a, b) => b.published.getTime() - a.published.getTime()),
+    chart(19723756, '飙升榜', (a, b) => a.playCount - b.playCount),
+    {
+      id: 700_100_001,
+      name: 'Songs for the Night Ferry',
+      description: 'From the last boat to the first light.',
+      creator: editor,
+      isPrivate: false,
+      songIds: [...allSongIds],
+    },
+    { id: 700_100_002, name: 'Nothing yet', description: null, creator: editor, isPrivate: false, songIds: [] },
+    {
+      id: 700_100_003,
+      name: '只给自己听',
+      description: null,
+      creator: listener,
+      isPrivate: true,
+      songIds: allSongIds.slice(0, 5),
+    },
+  ];
+}
 
 /** The paths under /api/. Every form of a request ends here. */
 const answers: Readonly<Record<string, Answer>> = {
@@ -69,7 +74,7 @@ const answers: Readonly<Record<string, Answer>> = {
   },
 
   'v6/playlist/detail': ({ id }, request) => {
-    const playlist = playlists.find((candidate) => candidate.id === Number(id));
+    const playlist = request.control.playlists.netease.find((candidate) => candidate.id === Number(id));
     if (!playlist) return { code: 404, msg: 'no resource' };
     if (playlist.isPrivate && !account(request)) return { code: 401, message: '无权限访问' };
     const members = playlist.songIds.flatMap((songId) => findSong(songId) ?? []);
@@ -97,21 +102,22 @@ const answers: Readonly<Record<string, Answer>> = {
     profile: { ...listener, avatarUrl: 'http://p1.music.126.net/user/listener.jpg', vipType: user.isMember ? 11 : 0 },
   })),
 
-  'user/playlist': loggedIn(() => ({
+  'user/playlist': loggedIn((_user, _parameters, { control }) => ({
     code: 200,
     more: false,
-    playlist: playlists.filter(({ creator }) => creator !== service).map(playlistEntry),
+    playlist: control.playlists.netease.filter(({ creator }) => creator.userId !== service.userId).map(playlistEntry),
   })),
 
-  'playlist/create': loggedIn((_user, { name = '', privacy }) => {
+  'playlist/create': loggedIn((_user, { name = '', privacy }, { control }) => {
+    const playlists = control.playlists.netease;
     const id = 700_200_000 + playlists.length;
     playlists.push({ id, name, description: null, creator: listener, isPrivate: privacy === '10', songIds: [] });
     return { code: 200, id, playlist: { id, name } };
   }),
 
-  'playlist/manipulate/tracks': loggedIn((_user, { pid, op, trackIds = '[]' }) => {
-    const playlist = playlists.find(({ id, creator }) => id === Number(pid) && creator === listener);
-    if (!playlist) return { code: 404, message: 'playlist not exist' };
+  'playlist/manipulate/tracks': loggedIn((_user, { pid, op, trackIds = '[]' }, { control }) => {
+    const playlist = control.playlists.netease.find(({ id }) => id === Number(pid));
+    if (playlist?.creator.userId !== listener.userId) return { code: 404, message: 'playlist not exist' };
     const ids = (JSON.parse(trackIds) as (string | number)[]).map(Number);
     if (op === 'add' && ids.some((id) => playlist.songIds.includes(id)))
       return { code: 502, message: '歌单内歌曲重复' };
@@ -120,9 +126,6 @@ const answers: Readonly<Record<string, Answer>> = {
     return { code: 200, trackIds: JSON.stringify(ids), count: playlist.songIds.length };
   }),
 };
-
-let qrCodes = 0;
-let qrPolls = 0;
 
 export const neteaseRoutes: readonly Route[] = [
   ...Object.entries(answers).flatMap(([path, answer]) =>
@@ -136,10 +139,9 @@ export const neteaseRoutes: readonly Route[] = [
     method: 'POST',
     host: 'music.163.com',
     path: '/weapi/login/qrcode/unikey',
-    answer: weapi(() => {
-      qrCodes += 1;
-      qrPolls = 0;
-      return { body: { code: 200, unikey: `qor-stand-in-${qrCodes}` } };
+    answer: weapi(({ control }) => {
+      control.qrPolls[QR_CODE] = 0;
+      return { body: { code: 200, unikey: crypto.randomUUID() } };
     }),
   },
   { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/client/login', answer: weapi(pollQrCode) },
@@ -208,8 +210,9 @@ function asTexts(parameters: Readonly<Record<string, unknown>>): Parameters {
 }
 
 function pollQrCode({ control }: StandInRequest): StandInResponse {
-  qrPolls += 1;
-  const state = control.qr === 'auto' ? (['waiting', 'scanned'] as const)[qrPolls - 1] : control.qr;
+  const polls = control.qrPolls[QR_CODE] ?? 0;
+  control.qrPolls[QR_CODE] = polls + 1;
+  const state = control.qr === 'auto' ? (['waiting', 'scanned'] as const)[polls] : control.qr;
   if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
   if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };
   if (state === 'expired') return { body: { code: 800, message: '二维码不存在或已过期' } };
@@ -226,10 +229,12 @@ function account(request: StandInRequest): { isMember: boolean } | null {
   return login === undefined || login === 'expired' ? null : { isMember: login !== 'free' };
 }
 
-function loggedIn(answer: (user: { isMember: boolean }, parameters: Parameters) => object): Answer {
+function loggedIn(
+  answer: (user: { isMember: boolean }, parameters: Parameters, request: StandInRequest) => object,
+): Answer {
   return (parameters, request) => {
     const user = account(request);
-    return user ? answer(user, parameters) : { code: 301, message: '需要登录' };
+    return user ? answer(user, parameters, request) : { code: 301, message: '需要登录' };
   };
 }
 
@@ -288,7 +293,7 @@ function answerSound(request: StandInRequest): Promise<StandInResponse> | StandI
   return song ? answerWithAudio(request, song, 'm4a') : { status: 404 };
 }
 
-function playlistEntry(playlist: Playlist): object {
+function playlistEntry(playlist: NeteasePlaylist): object {
   const { id, name, description, creator, isPrivate, songIds } = playlist;
   return {
     id,
@@ -301,7 +306,7 @@ function playlistEntry(playlist: Playlist): object {
   };
 }
 
-function chart(id: number, name: string, order: (a: Song, b: Song) => number): Playlist {
+function chart(id: number, name: string, order: (a: Song, b: Song) => number): NeteasePlaylist {
   const songIds = songs.toSorted(order).map((song) => song.netease.id);
   return { id, name, description: null, creator: service, isPrivate: false, songIds };
 }

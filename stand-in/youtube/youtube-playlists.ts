@@ -1,53 +1,57 @@
 import { MUSIC_CHART_PLAYLIST_ID } from '../../src/youtube_harvest/reverse_engineering/youtube-config';
+import type { StandInRequest } from '../route';
 import { type ApiAnswer, ApiRefusal, continuationItem, isSignedIn, requireLogin } from './youtube-api';
 import { account, channelId, curator, findVideo, isPrivate, listEntry, videos } from './youtube-videos';
 
-interface Playlist {
+export interface YoutubePlaylist {
   readonly id: string;
-  readonly title: string;
-  readonly description: string;
+  title: string;
+  description: string;
   readonly owner: string;
-  readonly isPrivate: boolean;
+  isPrivate: boolean;
   videoIds: string[];
 }
 
 const PAGE_SIZE = 20;
 
 const allIds = videos.map(({ id }) => id);
-const playlists: Playlist[] = [
-  {
-    id: 'PLqor-songs-for-the-night-ferry',
-    title: 'Songs for the Night Ferry',
-    description: 'From the last boat to the first light.',
-    owner: curator,
-    isPrivate: false,
-    videoIds: [...allIds],
-  },
-  {
-    id: MUSIC_CHART_PLAYLIST_ID,
-    title: 'Top Music Videos',
-    description: '',
-    owner: 'YouTube',
-    isPrivate: false,
-    videoIds: videos
-      .filter((video) => !isPrivate(video))
-      .toSorted((a, b) => b.song.playCount - a.song.playCount)
-      .map(({ id }) => id),
-  },
-  { id: 'PLqor-nothing-yet', title: 'Nothing yet', description: '', owner: account, isPrivate: false, videoIds: [] },
-  {
-    id: 'PLqor-for-my-ears-only',
-    title: 'For my ears only',
-    description: '',
-    owner: account,
-    isPrivate: true,
-    videoIds: allIds.slice(0, 5),
-  },
-];
+
+export function initialYoutubePlaylists(): YoutubePlaylist[] {
+  return [
+    {
+      id: 'PLqor-songs-for-the-night-ferry',
+      title: 'Songs for the Night Ferry',
+      description: 'From the last boat to the first light.',
+      owner: curator,
+      isPrivate: false,
+      videoIds: [...allIds],
+    },
+    {
+      id: MUSIC_CHART_PLAYLIST_ID,
+      title: 'Top Music Videos',
+      description: '',
+      owner: 'YouTube',
+      isPrivate: false,
+      videoIds: videos
+        .filter((video) => !isPrivate(video))
+        .toSorted((a, b) => b.song.playCount - a.song.playCount)
+        .map(({ id }) => id),
+    },
+    { id: 'PLqor-nothing-yet', title: 'Nothing yet', description: '', owner: account, isPrivate: false, videoIds: [] },
+    {
+      id: 'PLqor-for-my-ears-only',
+      title: 'For my ears only',
+      description: '',
+      owner: account,
+      isPrivate: true,
+      videoIds: allIds.slice(0, 5),
+    },
+  ];
+}
 
 /** The page of a playlist. The site answers for one that it does not show with an alert in place of a list. */
 export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
-  const playlist = playlists.find(({ id }) => browseId === `VL${id}`);
+  const playlist = request.control.playlists.youtube.find(({ id }) => browseId === `VL${id}`);
   if (!playlist || (playlist.isPrivate && !isSignedIn(request))) {
     return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
   }
@@ -88,16 +92,16 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
   };
 };
 
-export const continuePlaylist: ApiAnswer = ({ continuation = '' }) => {
+export const continuePlaylist: ApiAnswer = ({ continuation = '' }, request) => {
   const [, id, start] = /^(.+)\/(\d+)$/.exec(continuation) ?? [];
-  const continuationItems = itemsFrom(findPlaylist(id), Number(start));
+  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start));
   return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
 };
 
 /** The playlists of the account. */
 export const listPlaylists: ApiAnswer = (_call, request) => {
   requireLogin(request);
-  const contents = playlists
+  const contents = request.control.playlists.youtube
     .filter(({ owner }) => owner === account)
     .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist) } } }));
   return {
@@ -109,6 +113,7 @@ export const listPlaylists: ApiAnswer = (_call, request) => {
 
 export const createPlaylist: ApiAnswer = ({ title = '', privacyStatus }, request) => {
   requireLogin(request);
+  const playlists = request.control.playlists.youtube;
   const id = `PLqor-made-here-${playlists.length}`;
   const isPrivate = privacyStatus === 'PRIVATE';
   playlists.push({ id, title, description: '', owner: account, isPrivate, videoIds: [] });
@@ -117,7 +122,7 @@ export const createPlaylist: ApiAnswer = ({ title = '', privacyStatus }, request
 
 export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) => {
   requireLogin(request);
-  const playlist = findPlaylist(playlistId);
+  const playlist = findPlaylist(playlistId, request);
   if (playlist.owner !== account) throw new ApiRefusal(403, 'PERMISSION_DENIED');
   for (const { action, addedVideoId, setVideoId } of actions) {
     if (action === 'ACTION_ADD_VIDEO' && addedVideoId) playlist.videoIds.push(addedVideoId);
@@ -128,13 +133,13 @@ export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) =
   return { status: 'STATUS_SUCCEEDED' };
 };
 
-function findPlaylist(id: string | undefined): Playlist {
-  const playlist = playlists.find((candidate) => candidate.id === id);
+function findPlaylist(id: string | undefined, { control }: StandInRequest): YoutubePlaylist {
+  const playlist = control.playlists.youtube.find((candidate) => candidate.id === id);
   if (!playlist) throw new ApiRefusal(404, 'NOT_FOUND');
   return playlist;
 }
 
-function lockup({ id, title, videoIds }: Playlist): object {
+function lockup({ id, title, videoIds }: YoutubePlaylist): object {
   const image = { sources: [{ url: `https://i.ytimg.com/vi/${videoIds[0] ?? 'none'}/hqdefault.jpg` }] };
   const text = `${videoIds.length} videos`;
   return {
@@ -156,13 +161,13 @@ function lockup({ id, title, videoIds }: Playlist): object {
   };
 }
 
-function itemsFrom(playlist: Playlist, start: number): object[] {
+function itemsFrom(playlist: YoutubePlaylist, start: number): object[] {
   const end = start + PAGE_SIZE;
   const items = playlist.videoIds.slice(start, end).map((id) => playlistEntry(id, entryId(playlist, id)));
   return end < playlist.videoIds.length ? [...items, continuationItem(`${playlist.id}/${end}`)] : items;
 }
 
-function entryId(playlist: Playlist, videoId: string): string {
+function entryId(playlist: YoutubePlaylist, videoId: string): string {
   return `${playlist.id}.${videoId}`;
 }
 
