@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
 
 /** For a busy machine. */
 const WITHIN = { timeout: 15_000 };
@@ -66,11 +67,10 @@ async function secondsOf(player: Locator): Promise<number> {
 async function drag(page: Page, row: Locator, target: Locator, announcement: string): Promise<void> {
   await row.hover();
   await page.mouse.down();
-  await expect
-    .poll(async () => {
-      await target.hover({ force: true });
-      return page.getByRole('status').allInnerTexts();
-    }, WITHIN)
-    .toContain(announcement);
+  // A move tells its place only once the row that follows the mouse is drawn.
+  await page.locator('[data-dragged]').waitFor();
+  await untilStill(page);
+  await target.hover({ force: true });
+  await expect.poll(() => page.getByRole('status').allInnerTexts(), WITHIN).toContain(announcement);
   await page.mouse.up();
 }

@@ -54,8 +54,9 @@ const answers: Record<string, RequestListener> = {
   '/live.flv': async (_request, response) => {
     const bytes = await readFile(await tone('left', 'flv', 4));
     response.writeHead(200, { 'content-type': 'video/x-flv' });
-    response.write(bytes.subarray(0, bytes.length / 2));
-    endBroadcast = () => response.end(bytes.subarray(bytes.length / 2));
+    // The browser opens nothing before it has a whole block of 32 kB.
+    response.write(bytes.subarray(0, 55_000));
+    endBroadcast = () => response.end(bytes.subarray(55_000));
   },
   '/slow': (_request, response) => {
     setTimeout(async () => response.writeHead(200, { 'content-type': 'audio/mp4' }).end(await readFile(tonePath)), 500);
