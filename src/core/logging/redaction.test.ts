@@ -29,6 +29,14 @@ it.each([
   ['GET https://a/?id=5&access_token=s3cret failed', 'GET https://a/?id=5&access_token=[REDACTED] failed'],
   ['https://a/?next=https%3A%2F%2Fb%3Ftoken%3Ds3cret', 'https://a/?next=https%3A%2F%2Fb%3Ftoken%3D[REDACTED]'],
   ['"https://a/?id=5\\u0026token\\u003ds3cret"', '"https://a/?id=5\\u0026token\\u003d[REDACTED]"'],
+  [
+    'GET https://manifest.googlevideo.com/api/manifest/hls_variant/ip/2001:db8::1/sig/s3cret/file/index.m3u8: HTTP 403',
+    'GET https://manifest.googlevideo.com/api/manifest/hls_variant/[REDACTED]: HTTP 403',
+  ],
+  [
+    '"https://rr1.googlevideo.com/videoplayback?ip=192.0.2.1&sig=s3cret" failed',
+    '"https://rr1.googlevideo.com/videoplayback?[REDACTED]" failed',
+  ],
   // JSON, also within JSON, and the parser's own words
   ['{"id":5,"password":"s3, c\\"r}et","b":"keep"}', '{"id":5,"password":"[REDACTED]","b":"keep"}'],
   ['{"DedeUserID":12345,"b":1}', '{"DedeUserID":[REDACTED],"b":1}'],

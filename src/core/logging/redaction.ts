@@ -56,6 +56,8 @@ export function redactSensitive(text: string): string {
   return redactValues(
     text
       .replace(/(SAPISID(?:[13]P)?HASH|Bearer)(?:\s|%20)+[\w.:~+/%-]+=*/gi, `$1 ${REDACTED}`)
+      // YouTube writes the listener's IP address and the signature into the path or the query of its streams.
+      .replace(/(\.googlevideo\.com\/(?:api\/manifest\/\w+|videoplayback)[/?])[^\s"']*[^\s"':]/g, `$1${REDACTED}`)
       // The parser's own message quotes what it could not read.
       .replace(/".{0,50}?"(?:\.{3})? is not valid JSON/gs, `"${REDACTED}" is not valid JSON`),
   );
