@@ -6,12 +6,17 @@ import { initialYoutubePlaylists, type YoutubePlaylist } from './youtube/youtube
 /** Live status as Bilibili numbers it: off, live, replay. */
 export type RoomStatus = 0 | 1 | 2;
 
+/** The connection breaks, stays open in silence, or is closed in good order. */
+export type BroadcastEnd = 'cut' | 'stall' | 'end';
+
 export type QrState = 'waiting' | 'scanned' | 'expired' | 'confirmed';
 
 /** All that changes while a stand-in runs: by the requests that it gets, by a test or by POST /_control. */
 export interface StandInControl {
   /** Status of live rooms by real room id, in place of their own. */
   live: Record<string, RoomStatus>;
+  /** What befalls the stream of a room, once, by real room id. The room stays live. */
+  broadcastEnd: Record<string, BroadcastEnd>;
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
   /** How often each login code was asked about, by its key. */
@@ -27,6 +32,7 @@ export interface StandInControl {
 export function defaultControl(): StandInControl {
   return {
     live: {},
+    broadcastEnd: {},
     qr: 'auto',
     qrPolls: {},
     playlists: {

@@ -1,3 +1,4 @@
+import { PassThrough } from 'node:stream';
 import type { RoomStatus, StandInControl } from '../control';
 import { liveFlv, type Sound } from '../music/audio';
 import { findByWords } from '../music/songs';
@@ -188,10 +189,20 @@ function face(uid: number): string {
 async function broadcast({ path, control }: StandInRequest): Promise<StandInResponse> {
   const room = rooms.find(({ roomId }) => path.endsWith(`/live_${roomId}.flv`));
   if (!room || statusOf(room, control) === 0) return { status: 404 };
-  const stream = await liveFlv(room);
+  const flv = await liveFlv(room);
+  const stream = flv.pipe(new PassThrough());
   const watch = setInterval(() => {
-    if (statusOf(room, control) === 0) stream.destroy();
+    const end = statusOf(room, control) === 0 ? 'cut' : control.broadcastEnd[room.roomId];
+    if (!end) return;
+    delete control.broadcastEnd[room.roomId];
+    clearInterval(watch);
+    flv.unpipe();
+    if (end === 'cut') stream.destroy();
+    if (end === 'end') stream.end();
   }, 200);
-  stream.on('close', () => clearInterval(watch));
+  stream.on('close', () => {
+    clearInterval(watch);
+    flv.destroy();
+  });
   return { headers: { 'content-type': 'video/x-flv' }, body: stream };
 }

@@ -58,9 +58,12 @@ export async function answerWithAudio(
   };
 }
 
-/** An endless FLV stream, as a live room sends it. It ends when the listener leaves. */
+/** An endless FLV stream of sound and picture, as a live room sends it. It ends when the listener leaves. */
 export async function liveFlv(sound: Sound): Promise<Readable> {
-  const path = await audioFile(sound, 'm4a');
+  const song = await audioFile(sound, 'm4a');
+  const path = await cachedFile(`live-${sound.pitch}-${sound.durationMs}.flv`, (path) =>
+    ffmpeg(['-i', song, '-f', 'lavfi', '-i', 'color=teal:size=64x36:rate=5', '-c:a', 'copy', '-shortest', path]),
+  );
   const { size } = await stat(path);
   const child = spawn(
     'ffmpeg',
@@ -72,13 +75,13 @@ export async function liveFlv(sound: Sound): Promise<Readable> {
   return stream;
 }
 
-/** What was broadcast in the last seconds comes at once, the rest as it is played. */
-async function* atSpeedOfSound(flv: Readable, bytesPerMs: number): AsyncGenerator<Buffer> {
+/** The first seconds come at once, the rest as it is played. */
+export async function* atSpeedOfSound(sound: Readable, bytesPerMs: number): AsyncGenerator<Buffer> {
   const backlogMs = 5000;
   const pieceSize = 2048;
   const start = performance.now();
   let sent = 0;
-  for await (const chunk of flv) {
+  for await (const chunk of sound) {
     for (let offset = 0; offset < chunk.length; offset += pieceSize) {
       const aheadMs = sent / bytesPerMs - backlogMs - (performance.now() - start);
       if (aheadMs > 0) await setTimeout(aheadMs);

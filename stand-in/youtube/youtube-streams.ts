@@ -1,5 +1,6 @@
 import { answerWithAudio } from '../music/audio';
 import type { Route, StandInRequest, StandInResponse } from '../route';
+import { throttled } from './youtube-throttle';
 import { findVideo, type Video } from './youtube-videos';
 
 interface Format {
@@ -120,7 +121,7 @@ function sendHlsSegment(request: StandInRequest): StandInResponse | Promise<Stan
 }
 
 /** Addresses of the ANDROID client want a proof that only the real application has. */
-function sendStream(request: StandInRequest): StandInResponse | Promise<StandInResponse> {
+async function sendStream(request: StandInRequest): Promise<StandInResponse> {
   const { query } = request;
   const video = findVideo(query.get('id') ?? undefined);
   const format = formats[Number(query.get('itag'))];
@@ -128,5 +129,5 @@ function sendStream(request: StandInRequest): StandInResponse | Promise<StandInR
   const isExpired = Number(query.get('expire')) * 1000 < Date.now();
   return isExpired || query.get('c') === 'ANDROID'
     ? { status: 403 }
-    : answerWithAudio(request, video.song, format.file);
+    : throttled(request, await answerWithAudio(request, video.song, format.file), format.bitrate);
 }

@@ -1,13 +1,17 @@
 import { writeFile } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { gzipSync } from 'node:zlib';
 import { afterAll, beforeAll, expect, it } from 'vitest';
-import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
+import { startStandIn } from '../../../stand-in/server';
+import { videos } from '../../../stand-in/youtube/youtube-videos';
+import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 
 const sound = Buffer.from('0123456789');
 let service: Server;
 let test: TestPlatform;
 let base: string;
+const cookies: Record<string, string | undefined> = {};
 
 /** A service that plays only for its own site, as the real ones do. */
 beforeAll(async () => {
@@ -18,6 +22,17 @@ beforeAll(async () => {
     if (request.url === '/list.m3u8') {
       return response.end('#EXTM3U\n#EXT-X-KEY:METHOD=AES-128,URI="key"\n#EXTINF:2,\nsound\n');
     }
+    cookies[request.url ?? ''] = request.headers.cookie;
+    if (request.url === '/hosts.m3u8') {
+      const playlist = `#EXTM3U\r\nown.ts\r\n${base.replace('127.0.0.1', 'other.example')}/other.ts\r\nfile:///etc/passwd`;
+      return response.writeHead(range ? 206 : 200).end(playlist);
+    }
+    if (request.url === '/bomb.m3u8') {
+      return response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync(Buffer.alloc(20_000_000, '#')));
+    }
+    if (request.url === '/many.m3u8') return response.end(Array.from({ length: 30_000 }, (_, part) => part).join('\n'));
+    if (request.url === '/page')
+      return response.writeHead(200, { 'content-type': 'text/html' }).end('<script></script>');
     if (request.url === '/cut') {
       response.writeHead(200, { 'content-length': '100' }).write('half');
       return setTimeout(() => response.destroy(), 20);
@@ -30,7 +45,7 @@ beforeAll(async () => {
   });
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
   base = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
-  test = await openTestPlatform();
+  test = await openTestPlatform({ rewriteUrl: (url) => url.replace('other.example', '127.0.0.1') });
 });
 
 afterAll(async () => {
@@ -39,7 +54,7 @@ afterAll(async () => {
   service.close();
 });
 
-async function register(path: string, headers = { referer: 'https://music.example/' }) {
+async function register(path: string, headers: Record<string, string> = { referer: 'https://music.example/' }) {
   const [address] = await test.platform.media.register([{ url: base + path, headers }]);
   if (!address) throw new Error('no address');
   return address;
@@ -77,6 +92,36 @@ it('leads playlists through itself', async () => {
   expect(await (await fetch(part)).text()).toBe('0123456789');
   await test.platform.media.release([key]);
   expect([(await fetch(url)).status, (await fetch(part)).status]).toEqual([404, 404]);
+});
+
+it('keeps the login from other hosts that a playlist names, and reads no file for it', async () => {
+  const { url } = await register('/hosts.m3u8', { referer: 'https://music.example/', Cookie: 'login' });
+  const [, ...parts] = (await (await fetch(url, { headers: { range: 'bytes=0-' } })).text()).split('\r\n');
+  const statuses = await Promise.all(parts.map(async (part) => (await fetch(new URL(part, url))).status));
+  expect(statuses).toEqual([200, 200, 502]);
+  expect([cookies['/own.ts'], cookies['/other.ts']]).toEqual(['login', undefined]);
+});
+
+it.each(['/bomb.m3u8', '/many.m3u8'])('gives up on the playlist %s', async (path) => {
+  const { url, key } = await register(path);
+  expect((await fetch(url)).status).toBe(502);
+  expect((await test.platform.media.failure(key))?.message).toMatch(/too (large|long)/);
+});
+
+it('lets nothing run that a server sent', async () => {
+  const { headers } = await fetch((await register('/page')).url);
+  expect(headers.get('content-security-policy')).toBe("sandbox; default-src 'none'");
+});
+
+it('gets a song from YouTube faster than it is played', async () => {
+  const standIn = await startStandIn();
+  const { platform, close } = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
+  const query = `id=${videos[0]?.id}&itag=140&expire=9999999999`;
+  const [address] = await platform.media.register([{ url: `https://rr1.googlevideo.com/videoplayback?${query}` }]);
+  const song = await fetch(address?.url ?? '', { headers: { range: 'bytes=0-' } });
+  expect((await song.arrayBuffer()).byteLength).toBeGreaterThan(1_000_000);
+  await close();
+  await standIn.close();
 });
 
 it('serves files of the permitted folders in ranges', async () => {

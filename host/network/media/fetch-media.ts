@@ -1,0 +1,125 @@
+import type { IncomingHttpHeaders, IncomingMessage } from 'node:http';
+import { type Answer, discard, httpFailure, type Outgoing } from '../outgoing';
+import { type ByteRange, contentRange, readContentRange, readRange } from './byte-range';
+
+const CONNECT_TIMEOUT_MS = 10_000;
+const RECEIVE_TIMEOUT_MS = 30_000;
+const MAXIMUM_REDIRECTS = 5;
+
+/** YouTube sends larger ranges, and those without an end, no faster than they are played. */
+const PIECE_BYTES = 10 * 1_048_576;
+
+export interface MediaRequest {
+  readonly url: string;
+  readonly headers?: Readonly<Record<string, string>> | undefined;
+  /** GET when absent. */
+  readonly method?: 'GET' | 'HEAD';
+  /** As in a Range header: "bytes=500-". */
+  readonly range?: string | undefined;
+  /** Also ends an answer whose body is not read. */
+  readonly signal: AbortSignal;
+}
+
+/** Status, headers and body are those of all that was asked for, while `message` may hold only its first piece. */
+export interface MediaAnswer extends Answer {
+  readonly status: number;
+  readonly headers: IncomingHttpHeaders;
+  /** Fails when the server keeps its reader waiting for `patienceMs`. The reader may rest as long as it likes. */
+  body(patienceMs?: number): AsyncIterable<Buffer>;
+}
+
+/** The server has sent the beginning of a medium, and answers with this status for the rest. */
+export class PieceRefusedError extends Error {
+  override readonly name = 'PieceRefusedError';
+
+  constructor(readonly status: number) {
+    super(`The server answers ${status} for the rest of the medium`);
+  }
+}
+
+/** A medium or a range of it as one answer, however many requests its server needs to send it at full speed. */
+export async function fetchMedia(outgoing: Outgoing, request: MediaRequest): Promise<MediaAnswer> {
+  const wanted = rangeToFetchInPieces(request);
+  const first = await ask(outgoing, request, wanted ? firstPieceOf(wanted) : request.range);
+  const sent = first.status === 206 ? readContentRange(first.headers['content-range']) : null;
+  if (!wanted || !sent) return first;
+
+  const range = { start: sent.start, end: Math.min(wanted.end, sent.size - 1) };
+  const { 'content-range': _ofFirstPiece, ...headers } = first.headers;
+  return {
+    ...first,
+    status: request.range ? 206 : 200,
+    headers: {
+      ...headers,
+      'content-length': `${range.end - range.start + 1}`,
+      ...(request.range && { 'content-range': contentRange(range, sent.size) }),
+    },
+    async *body(patienceMs) {
+      let start = range.start;
+      for (let piece = first; ; piece = await askForPiece(outgoing, request, { start, end: range.end }, sent.size)) {
+        const pieceStart = start;
+        for await (const chunk of piece.body(patienceMs)) {
+          start += chunk.length;
+          yield chunk;
+        }
+        if (start > range.end) return;
+        if (start === pieceStart) throw httpFailure('connection', 'The server sent an empty piece');
+      }
+    },
+  };
+}
+
+function rangeToFetchInPieces({ url, method, range = 'bytes=0-' }: MediaRequest): ByteRange | null {
+  const { hostname, pathname } = new URL(url);
+  const isThrottled = hostname.endsWith('.googlevideo.com') && pathname === '/videoplayback' && method !== 'HEAD';
+  // Where the last bytes begin is not known before the answer.
+  return isThrottled && !range.startsWith('bytes=-') ? readRange(range, Number.POSITIVE_INFINITY) : null;
+}
+
+function firstPieceOf({ start, end }: ByteRange): string {
+  return `bytes=${start}-${Math.min(end, start + PIECE_BYTES - 1)}`;
+}
+
+async function askForPiece(outgoing: Outgoing, request: MediaRequest, rest: ByteRange, size: number) {
+  const piece = await ask(outgoing, request, firstPieceOf(rest));
+  const sent = readContentRange(piece.headers['content-range']);
+  if (piece.status === 206 && sent?.start === rest.start && sent.size === size) return piece;
+  discard(piece.message);
+  if (piece.status >= 300) throw new PieceRefusedError(piece.status);
+  throw httpFailure('connection', 'The server sent another piece than was asked for');
+}
+
+async function ask(outgoing: Outgoing, request: MediaRequest, range: string | undefined): Promise<MediaAnswer> {
+  const { message, url } = await outgoing.send({
+    url: request.url,
+    method: request.method ?? 'GET',
+    headers: { ...request.headers, ...(range && { range }) },
+    connectTimeoutMs: CONNECT_TIMEOUT_MS,
+    receiveTimeoutMs: RECEIVE_TIMEOUT_MS,
+    maximumRedirects: MAXIMUM_REDIRECTS,
+    signal: request.signal,
+  });
+  return {
+    message,
+    url,
+    status: message.statusCode ?? 502,
+    headers: message.headers,
+    body: (patienceMs = RECEIVE_TIMEOUT_MS) => arriving(message, patienceMs),
+  };
+}
+
+async function* arriving(message: IncomingMessage, patienceMs: number): AsyncGenerator<Buffer> {
+  // A silent connection may also mean a paused player, so only the time counts in which somebody waits.
+  message.socket.setTimeout(0);
+  const wait = () => setTimeout(() => message.destroy(httpFailure('receiveTimeout', 'No answer in time')), patienceMs);
+  let waiting = wait();
+  try {
+    for await (const chunk of message) {
+      clearTimeout(waiting);
+      yield chunk;
+      waiting = wait();
+    }
+  } finally {
+    clearTimeout(waiting);
+  }
+}
