@@ -25,6 +25,8 @@ export interface StandInControl {
   playlists: { bilibili: BilibiliFolder[]; netease: NeteasePlaylist[]; youtube: YoutubePlaylist[] };
   /** Such as {"/x/web-interface/nav": 503, "music.163.com": {"code": -460, "times": 2}}. */
   fail: Failures;
+  /** Bilibili refuses some paths to visitors from elsewhere. */
+  isInChina: boolean;
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
@@ -41,6 +43,7 @@ export function defaultControl(): StandInControl {
       youtube: initialYoutubePlaylists(),
     },
     fail: {},
+    isInChina: false,
     isOffline: false,
   };
 }

@@ -83,7 +83,8 @@ function describeSong(song: Song): object {
     cover: cover(song).replace('https:', 'http:'),
     duration: song.durationMs / 1000,
     page: parts.length,
-    attr: 0,
+    // 1 and 9 are gone. Other numbers mark videos that play all the same.
+    attr: parts.length > 1 ? 4 : 0,
     upper: uploaderOf(song),
     cnt_info: { play: song.playCount },
     ugc: { first_cid: parts[0]?.cid },

@@ -15,9 +15,12 @@ interface Room extends Sound {
   readonly tags: string;
   readonly audience: number;
   readonly status: RoomStatus;
+  /** The older path for the stream's address refuses the room. */
+  readonly needsPlayInfo?: true;
 }
 
 const PHRASE_MS = 240_000;
+const STREAM_HOST = 'https://d1--cn-qor.bilivideo.com';
 
 const rooms: readonly Room[] = [
   {
@@ -42,6 +45,7 @@ const rooms: readonly Room[] = [
     tags: 'radio,folk',
     audience: 506,
     status: 1,
+    needsPlayInfo: true,
     pitch: 261.63,
     durationMs: PHRASE_MS,
   },
@@ -96,8 +100,15 @@ export const bilibiliLiveRoutes: readonly Route[] = [
     info: { uid, uname, face: face(uid) },
   })),
   live('/room_ex/v1/RoomNews/get', 'roomid', ({ roomId }) => ({ roomid: `${roomId}`, content: '每晚八点，不见不散' })),
-  live('/room/v1/Room/playUrl', 'cid', ({ roomId }, status) => ({
-    durl: status === 0 ? [] : [{ order: 1, url: `https://d1--cn-qor.bilivideo.com/live-bvc/live_${roomId}.flv` }],
+  roomRoute('/room/v1/Room/playUrl', 'cid', (room, status) =>
+    room.needsPlayInfo
+      ? { code: 19_001_012, message: 'bvc_play_url_one', data: null }
+      : success({ durl: status === 0 ? [] : [{ order: 1, url: STREAM_HOST + streamPath(room) }] }),
+  ),
+  live('/xlive/web-room/v2/index/getRoomPlayInfo', 'room_id', (room, status) => ({
+    room_id: room.roomId,
+    live_status: status,
+    playurl_info: status === 0 ? null : playInfo(room),
   })),
   live('/xlive/general-interface/v1/rank/getOnlineGoldRank', 'roomId', ({ audience }) => ({ onlineNum: audience })),
   {
@@ -162,7 +173,17 @@ function findRooms(keyword: string): Room[] {
   return findByWords(rooms, keyword, ({ title, uname, tags, area }) => [title, uname, tags, area].join(' '));
 }
 
-function live(path: string, idName: string, describe: (room: Room, status: RoomStatus) => object): Route {
+type RoomAnswer = (room: Room, status: RoomStatus) => object;
+
+function live(path: string, idName: string, describe: RoomAnswer): Route {
+  return roomRoute(path, idName, (room, status) => success(describe(room, status)));
+}
+
+function success(data: object): object {
+  return { code: 0, message: 'ok', data };
+}
+
+function roomRoute(path: string, idName: string, answer: RoomAnswer): Route {
   return {
     method: 'GET',
     host: 'api.live.bilibili.com',
@@ -171,10 +192,23 @@ function live(path: string, idName: string, describe: (room: Room, status: RoomS
       const id = Number(query.get(idName));
       const room = rooms.find(({ roomId, shortId }) => id === roomId || (id === shortId && idName === 'id'));
       return room
-        ? { body: { code: 0, message: 'ok', data: describe(room, statusOf(room, control)) } }
+        ? { body: answer(room, statusOf(room, control)) }
         : { body: { code: 60004, message: '直播间不存在', data: null } };
     },
   };
+}
+
+function streamPath({ roomId }: Room): string {
+  return `/live-bvc/live_${roomId}.flv`;
+}
+
+function playInfo(room: Room): object {
+  const codec = {
+    codec_name: 'avc',
+    base_url: `${streamPath(room)}?`,
+    url_info: [{ host: STREAM_HOST, extra: 'qn=80' }],
+  };
+  return { playurl: { stream: [{ protocol_name: 'http_stream', format: [{ format_name: 'flv', codec: [codec] }] }] } };
 }
 
 function statusOf(room: Room, control: StandInControl): RoomStatus {
@@ -187,7 +221,7 @@ function face(uid: number): string {
 
 /** The stream breaks off when the room stops broadcasting. */
 async function broadcast({ path, control }: StandInRequest): Promise<StandInResponse> {
-  const room = rooms.find(({ roomId }) => path.endsWith(`/live_${roomId}.flv`));
+  const room = rooms.find((candidate) => streamPath(candidate) === path);
   if (!room || statusOf(room, control) === 0) return { status: 404 };
   const flv = await liveFlv(room);
   const stream = flv.pipe(new PassThrough());

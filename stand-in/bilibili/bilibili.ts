@@ -17,13 +17,17 @@ const SIGNING_KEY = 'ea1db124af3c7062474693fa704f4ff8';
 const bitrates = { 30216: 67_000, 30232: 132_000, 30280: 192_000 };
 const STREAM_LIFETIME_SECONDS = 7200;
 const noSuchVideo = { code: -404, message: '啥都木有' };
+const banned: StandInResponse = { status: 412, body: { code: -412, message: 'request was banned' } };
 
 export const bilibiliRoutes: readonly Route[] = [
   api('/x/frontend/finger/spi', () => success({ b_3: 'QOR-STAND-IN-infoc', b_4: 'qor+stand/in==' })),
   api('/x/web-interface/nav', nav),
   signed('/x/web-interface/wbi/search/type', search),
-  api('/x/web-interface/view', view),
-  signed('/x/player/wbi/playurl', playUrl),
+  bannedUnless(({ control }) => control.isInChina, api('/x/web-interface/view', view)),
+  signed('/x/web-interface/wbi/view', view),
+  api('/x/player/pagelist', pageList),
+  bannedUnless(describesBrowser, signed('/x/player/wbi/playurl', playUrl)),
+  api('/x/player/playurl', playUrl),
   signed('/x/web-interface/ranking/v2', ranking),
   api('/x/v2/reply', comments),
   ...bilibiliFavoritesRoutes,
@@ -46,17 +50,25 @@ function api(path: string, answer: Answer): Route {
 
 /** Asks for the cookie of a visitor and for a query signed with the present key. */
 function signed(path: string, answer: Answer): Route {
-  return {
-    method: 'GET',
-    host: 'api.bilibili.com',
-    path,
-    answer: (request) => {
-      if (!request.headers.cookie?.includes('buvid3=')) {
-        return { status: 412, body: { code: -412, message: 'request was banned' } };
-      }
-      return { body: isSigned(request.query) ? answer(request) : { code: -403, message: '访问权限不足' } };
-    },
+  return bannedUnless(
+    ({ headers }) => headers.cookie?.includes('buvid3=') ?? false,
+    api(path, (request) => (isSigned(request.query) ? answer(request) : { code: -403, message: '访问权限不足' })),
+  );
+}
+
+function bannedUnless(isWelcome: (request: StandInRequest) => boolean, route: Route): Route {
+  return { ...route, answer: (request) => (isWelcome(request) ? route.answer(request) : banned) };
+}
+
+/** The web player tells of its pointer, its graphics and its window. */
+function describesBrowser({ query }: StandInRequest): boolean {
+  const forms = {
+    dm_img_list: /^\[\]$/,
+    dm_img_str: /^(?:[\w+/]{4})+[\w+/]{2}$/,
+    dm_cover_img_str: /^(?:[\w+/]{4})+[\w+/]{2}$/,
+    dm_img_inter: /^\{"ds":\[\S*\],"wh":\[[\d,]+\],"of":\[[\d,]+\]\}$/,
   };
+  return Object.entries(forms).every(([name, form]) => form.test(query.get(name) ?? ''));
 }
 
 function isSigned(query: URLSearchParams): boolean {
@@ -120,8 +132,9 @@ function searchEntry(song: Song, keyword: string): object {
   };
 }
 
-/** Knows the zone of music by its new number only. */
+/** The old number of the zone of music still answers, with a list that no longer changes. */
 function ranking({ query }: StandInRequest): object {
+  if (query.get('rid') === '3') return success({ list: songs.slice(-5).map(rankingEntry) });
   if (query.get('rid') !== '1003') return { code: -400, message: '请求错误' };
   return success({ list: songs.toSorted((a, b) => b.playCount - a.playCount).map(rankingEntry) });
 }
@@ -167,25 +180,34 @@ function view({ query }: StandInRequest): object {
       share: share(200),
       like: share(20),
     },
-    pages: parts.map(({ cid, title, durationMs }, index) => ({
-      cid,
-      page: index + 1,
-      part: title,
-      duration: durationMs / 1000,
-    })),
+    pages: pagesOf(song),
   });
 }
 
-function comments({ query }: StandInRequest): object {
-  const song = songs.find(({ bilibili }) => bilibili.aid === Number(query.get('oid')));
-  if (!song) return { code: -404, message: '啥都木有' };
+function pageList({ query }: StandInRequest): object {
+  const song = findVideo(query.get('bvid') ?? '');
+  return song ? success(pagesOf(song)) : noSuchVideo;
+}
+
+function pagesOf({ bilibili }: Song): object[] {
+  return bilibili.parts.map(({ cid, title, durationMs }, index) => ({
+    cid,
+    page: index + 1,
+    part: title,
+    duration: durationMs / 1000,
+  }));
+}
+
+function comments(request: StandInRequest): object {
+  const song = songs.find(({ bilibili }) => bilibili.aid === Number(request.query.get('oid')));
+  if (!song) return noSuchVideo;
   const hots = song.lyrics.slice(0, 4).map(({ text }, index) => ({
     rpid: song.bilibili.aid * 10 + index,
     member: { uname: ['路过的听众', '海边收音机', 'Night owl', '小满'][index], avatar: face(61_000 + index) },
     content: { message: index % 2 === 0 ? `“${text}”` : `${text}……单曲循环中` },
     like: Math.round(song.playCount / 2000 / (index + 1)),
   }));
-  return success({ hots, replies: hots.slice(0, 1) });
+  return success(isSignedIn(request) ? { hots, replies: hots.slice(0, 1) } : { hots: null, replies: hots.slice(0, 3) });
 }
 
 function playUrl({ query }: StandInRequest): object {

@@ -1,13 +1,24 @@
-/** What the service may change at any time: its hosts, its zones and the key table of its web player. */
+/** What the service may change at any time: its hosts, its zones and the ways of its web player. */
 export const BILIBILI_API = 'https://api.bilibili.com';
 export const BILIBILI_LIVE_API = 'https://api.live.bilibili.com';
 export const BILIBILI_SITE = 'https://www.bilibili.com';
 export const BILIBILI_SPACE_SITE = 'https://space.bilibili.com';
 export const BILIBILI_LIVE_SITE = 'https://live.bilibili.com';
 
-/** The zone whose ranking is the music chart, and the number that it gets where the service counts its zones anew. */
-export const MUSIC_ZONE = '3';
-export const NEW_MUSIC_ZONE = '1003';
+/** The zone whose ranking is the music chart. Its former number 3 still answers, with a list that no longer changes. */
+export const MUSIC_ZONE = '1003';
+
+const shortenedBase64 = (text: string) => btoa(text).slice(0, -2);
+
+/** What the web player tells of pointer, graphics and window. Some visitors get no stream without it. */
+export const BROWSER_TRAITS = {
+  dm_img_list: '[]',
+  dm_img_str: shortenedBase64('WebGL 1.0 (OpenGL ES 2.0 Chromium)'),
+  dm_cover_img_str: shortenedBase64(
+    'ANGLE (Intel, Intel(R) UHD Graphics 630 Direct3D11 vs_5_0 ps_5_0, D3D11)Google Inc. (Intel)',
+  ),
+  dm_img_inter: JSON.stringify({ ds: [], wh: [6111, 6637, 37], of: [212, 424, 212] }),
+} as const;
 
 /** The characters of the signing key, by their place in the two names that the service hands out. */
 export const SIGNING_KEY_ORDER: readonly number[] = [

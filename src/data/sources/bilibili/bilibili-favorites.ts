@@ -7,11 +7,13 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { imageAddress, user } from './bilibili-fields';
-import { fetchVideo } from './bilibili-videos';
+import { fetchCid } from './bilibili-videos';
 
 /** The most that the service gives at once. */
 const PAGE_SIZE = 20;
 const VIDEO = 2;
+/** Of the values of "attr", those of a video that the service or its uploader took down. */
+const GONE: readonly number[] = [1, 9];
 
 const entrySchema = v.object({
   type: v.number(),
@@ -23,7 +25,6 @@ const entrySchema = v.object({
   duration: count,
   /** How many parts the video has. */
   page: v.fallback(v.number(), 1),
-  /** 0 while the video can be seen. */
   attr: count,
   upper: user,
   cnt_info: v.nullish(v.object({ play: count }), {}),
@@ -66,7 +67,7 @@ export async function fetchFavorites(
   }
   const tracks: Track[] = [];
   for (const entry of entries) {
-    if (entry.type === VIDEO && entry.attr === 0) tracks.push(await toTrack(entry, api, authHeaders));
+    if (entry.type === VIDEO && !GONE.includes(entry.attr)) tracks.push(await toTrack(entry, api, authHeaders));
   }
   return {
     title: info.title,
@@ -102,6 +103,6 @@ async function toTrack(entry: Entry, api: BilibiliApi, authHeaders?: RequestHead
     viewCount: entry.cnt_info.play,
     bilibiliAid: entry.id,
     pageCount: entry.page,
-    cid: entry.page > 1 ? null : (entry.ugc?.first_cid ?? (await fetchVideo(api, entry.bvid, authHeaders)).cid),
+    cid: entry.page > 1 ? null : (entry.ugc?.first_cid ?? (await fetchCid(api, { id: entry.bvid, authHeaders }))),
   });
 }

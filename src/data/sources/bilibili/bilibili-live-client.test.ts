@@ -87,6 +87,28 @@ it('plays a room until it goes off', async () => {
   await expect(client.getRadioStream('1')).rejects.toThrow('直播间不存在');
 });
 
+it('plays a room that the older path refuses', async () => {
+  const { url, headers } = await client.getRadioStream('21700002');
+  const { body, headers: answered } = await test.platform.http.stream({ url, headers });
+  await body.cancel();
+  expect(answered['content-type']).toBe('video/x-flv');
+  standIn.control.live[21_700_002] = 0;
+  await expect(client.getRadioStream('21700002')).rejects.toThrow('No stream URL available');
+});
+
+it.each([
+  [['fmp4', 'flv'], 'https://host/flv?sign=1'],
+  [['fmp4'], 'https://host/fmp4?sign=1'],
+])('of the formats %j plays %s', async (formats, url) => {
+  const stream = formats.map((format_name) => {
+    const codec = [{ base_url: `/${format_name}?`, url_info: [{ host: 'https://host', extra: 'sign=1' }] }];
+    return { format: [{ format_name, codec }] };
+  });
+  const body = { code: 0, data: { playurl_info: { playurl: { stream } } } };
+  standIn.control.fail['/xlive/web-room/v2/index/getRoomPlayInfo'] = { body };
+  expect(await client.getRadioStream('21700002')).toMatchObject({ url });
+});
+
 it('counts listeners, if it can', async () => {
   expect(await client.getHighEnergyUserCount('66')).toBe(1842);
   expect(await client.getHighEnergyUserCount('1')).toBeNull();

@@ -10,10 +10,12 @@ import { SourceHttpPolicy } from '../source-http-policy';
 import { BILIBILI_LIVE_API, BILIBILI_LIVE_SITE } from './bilibili-config';
 import { html, imageAddress } from './bilibili-fields';
 import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links';
-import { askBilibili, readData, UNNUMBERED_FAILURE } from './bilibili-request';
+import { playInfoSchema, playUrlSchema } from './bilibili-live-streams';
+import { askBilibili, type BilibiliAnswer, readData, UNAVAILABLE, UNNUMBERED_FAILURE } from './bilibili-request';
 
 const log = new Logger('BilibiliLiveClient');
-const UNAVAILABLE = -404;
+/** What the older path for a stream's address answers for some rooms. */
+const ROOM_NOT_SERVED = 19_001_012;
 
 export interface BilibiliLiveRoomDetails {
   readonly title: string;
@@ -67,7 +69,6 @@ const roomSchema = v.object({
 });
 const anchorSchema = v.object({ info: v.object({ uid: v.number(), uname: text, face: imageAddress }) });
 const newsSchema = v.object({ content: text });
-const streamSchema = v.object({ durl: v.nullish(v.array(v.object({ url: v.string() })), []) });
 const audienceSchema = v.object({ onlineNum: v.number() });
 const medalWallSchema = v.object({
   list: v.nullish(
@@ -136,18 +137,13 @@ export class BilibiliLiveClient {
     }
   }
 
-  /** An endless FLV stream. */
+  /** An endless stream: FLV, or HLS for a room that has none. */
   async getRadioStream(roomNumber: string): Promise<BilibiliLiveStream> {
     const { room_id } = await this.#identify(roomNumber);
-    const query = { cid: room_id, platform: 'web', quality: 2, qn: 80 };
-    const answer = await this.#ask('/room/v1/Room/playUrl', query);
-    if (answer.code !== 0) {
-      throw new BilibiliApiException(answer.code, `Failed to get stream URL: ${answer.message || answer.msg}`);
-    }
-    const [stream] = readData(streamSchema, answer).durl;
-    if (!stream?.url) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
+    const [url] = await this.#fetchStreamUrls(room_id);
+    if (!url) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
     return {
-      url: stream.url,
+      url,
       headers: { ...SourceHttpPolicy.mediaHeaders('bilibili'), Referer: `${BILIBILI_LIVE_SITE}/` },
     };
   }
@@ -202,6 +198,15 @@ export class BilibiliLiveClient {
     return identity;
   }
 
+  async #fetchStreamUrls(roomId: number): Promise<string[]> {
+    const wanted = { platform: 'web', qn: 80 };
+    const answer = await this.#ask('/room/v1/Room/playUrl', { cid: roomId, quality: 2, ...wanted });
+    if (answer.code !== ROOM_NOT_SERVED) return readStreamUrls(playUrlSchema, answer);
+    // Both protocols, every format, and H.264 only.
+    const query = { room_id: roomId, protocol: '0,1', format: '0,1,2', codec: 0, ...wanted };
+    return readStreamUrls(playInfoSchema, await this.#ask('/xlive/web-room/v2/index/getRoomPlayInfo', query));
+  }
+
   async #fetchAnnouncement(roomId: number): Promise<string> {
     try {
       return (await this.#get(newsSchema, '/room_ex/v1/RoomNews/get', { roomid: roomId })).content;
@@ -229,6 +234,11 @@ export class BilibiliLiveClient {
   #ask(path: string, query: HttpFields, headers?: RequestHeaders) {
     return askBilibili(this.#client, BILIBILI_LIVE_API + path, { query, headers, signal: this.#running.signal });
   }
+}
+
+function readStreamUrls(schema: v.GenericSchema<unknown, string[]>, answer: BilibiliAnswer): string[] {
+  if (answer.code === 0) return readData(schema, answer);
+  throw new BilibiliApiException(answer.code, `Failed to get stream URL: ${answer.message || answer.msg}`);
 }
 
 const liveStatuses: Readonly<Record<number, LiveStatus>> = { 1: 'live', 2: 'replay' };

@@ -10,17 +10,19 @@ import { BilibiliApiException } from '../source-api-exception';
 const TIMED_OUT = -1;
 const NO_CONNECTION = -2;
 export const UNNUMBERED_FAILURE = -999;
+export const UNAVAILABLE = -404;
 export const RISK_CONTROL = -352;
+const BANNED = -412;
 
 const rateLimited = () => t.error.bilibiliRateLimited;
 
 /** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
 const refusals: Readonly<Record<number, () => string>> = {
   [RISK_CONTROL]: rateLimited,
-  [-412]: rateLimited,
+  [BANNED]: rateLimited,
   [-509]: rateLimited,
   [-799]: rateLimited,
-  [-404]: () => 'Video unavailable',
+  [UNAVAILABLE]: () => 'Video unavailable',
   62002: () => 'Video unavailable',
   [-403]: () => 'Playback permission denied',
   62012: () => 'Playback permission denied',
@@ -63,6 +65,17 @@ export function readData<S extends v.GenericSchema>(schema: S, answer: BilibiliA
   }
   if (isVoucher(data)) throw new BilibiliApiException(RISK_CONTROL, t.error.bilibiliRateLimited);
   return readAnswer(schema, data);
+}
+
+/** For what two paths answer alike: risk control may ban a visitor from one and leave the other open. */
+export async function orIfBanned<T>(request: Promise<T>, askOtherPath: () => Promise<T>): Promise<T> {
+  try {
+    return await request;
+  } catch (error) {
+    const isBanned = error instanceof BilibiliApiException && [BANNED, RISK_CONTROL].includes(error.numericCode);
+    if (!isBanned) throw error;
+    return askOtherPath();
+  }
 }
 
 /** Risk control may also say "success" and give nothing but a ticket for a captcha. */

@@ -40,6 +40,16 @@ function requestFor(title: string, others: Partial<AudioStreamRequest> = {}): Au
   return { id: videoOf(title).bvid, config, ...others };
 }
 
+/** Tells the paths of a kind that were asked for from now on. */
+function watchRequests(kind: RegExp): () => string[] {
+  const start = standIn.requests.length;
+  return () =>
+    standIn.requests
+      .slice(start)
+      .map(({ path }) => path)
+      .filter((path) => kind.test(path));
+}
+
 it('finds a video that then plays', async () => {
   const found = await source.search("七号站台 Rain (it's)", 1, 4);
   expect(found).toMatchObject({ totalCount: 6, page: 1, pageSize: 4, hasMore: true });
@@ -112,6 +122,38 @@ it('tells about a video, also when its comments are out of reach', async () => {
   expect(detail.hotComments[0]).toMatchObject({ content: '“风从很远的地方带来盐”', likeCount: 2406 });
   standIn.control.fail['/x/v2/reply'] = 500;
   expect((await source.getVideoDetail(bvid)).hotComments).toEqual([]);
+});
+
+it.each([
+  ['in China', true, ['view']],
+  ['elsewhere', false, ['view', 'wbi/view']],
+])('gets the details of a video %s', async (_, isInChina, paths) => {
+  standIn.control.isInChina = isInChina;
+  const asked = watchRequests(/view$/);
+  expect(await source.getVideoDetail(videoOf('Blue Hour').bvid)).toMatchObject({ title: 'Blue Hour' });
+  expect(asked()).toEqual(paths.map((path) => `/x/web-interface/${path}`));
+});
+
+it('gets more comments with the login', async () => {
+  const { bvid } = videoOf('潮汐来信');
+  expect((await source.getVideoDetail(bvid)).hotComments).toHaveLength(3);
+  expect((await source.getVideoDetail(bvid, login)).hotComments).toHaveLength(4);
+});
+
+it('plays as the web player does, without asking for details', async () => {
+  const asked = watchRequests(/view$|player/);
+  await source.getAudioStream(requestFor('Three Rooms', { pageNum: 2 }));
+  expect(asked()).toEqual(['/x/player/pagelist', '/x/player/wbi/playurl']);
+});
+
+it('asks once at the older path for a stream that risk control keeps back', async () => {
+  standIn.control.fail['/x/player/wbi/playurl'] = 412;
+  expect(await source.getAudioStream(requestFor('Blue Hour'))).toMatchObject({ streamType: 'audioOnly' });
+
+  standIn.control.fail['/x/player/playurl'] = 412;
+  const asked = watchRequests(/playurl$/);
+  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'rateLimited' });
+  expect(asked()).toEqual(['/x/player/wbi/playurl', '/x/player/playurl']);
 });
 
 it('lists the parts of a video', async () => {
@@ -216,15 +258,14 @@ it.each([
   [503, -503, 'unavailable', 'Server error (503)'],
   [500, -500, 'unknown', 'Server error (500)'],
 ])('tells the status %i of a failing service', async (status, numericCode, kind, message) => {
-  standIn.control.fail['/x/web-interface/view'] = status;
+  standIn.control.fail = { '/x/web-interface/view': status, '/x/web-interface/wbi/view': status };
   const failure = source.getVideoDetail(videoOf('Blue Hour').bvid);
   await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
 });
 
 it('asks for a new signing key once when a signed request is refused', async () => {
   standIn.control.fail['/x/player/wbi/playurl'] = 403;
-  const keysAsked = () => standIn.requests.filter(({ path }) => path === '/x/web-interface/nav').length;
-  const before = keysAsked();
+  const asked = watchRequests(/nav$/);
   await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'permissionDenied' });
-  expect(keysAsked()).toBe(before + 1);
+  expect(asked()).toHaveLength(1);
 });

@@ -28,14 +28,14 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BilibiliApi } from './bilibili-api';
-import { MUSIC_ZONE, NEW_MUSIC_ZONE } from './bilibili-config';
+import { MUSIC_ZONE } from './bilibili-config';
 import { fetchFavorites } from './bilibili-favorites';
 import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
 import { searchLiveRooms } from './bilibili-live-search';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { BilibiliStreams } from './bilibili-streams';
-import { fetchVideo, partsOf, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
+import { fetchParts, fetchVideo, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
 
 const log = new Logger('BilibiliSource');
 
@@ -124,7 +124,7 @@ export class BilibiliSource
       commentCount: stat.reply,
       publishDate: new Date(video.pubdate * 1000),
       duration: video.duration,
-      hotComments: await this.#fetchHotComments(video.aid),
+      hotComments: await this.#fetchHotComments(video.aid, authHeaders),
     });
   }
 
@@ -133,7 +133,7 @@ export class BilibiliSource
     { authHeaders }: { authHeaders?: RequestHeaders | null } = {},
   ): Promise<VideoPage[]> {
     try {
-      return partsOf(await fetchVideo(this.#api, videoId, authHeaders));
+      return await fetchParts(this.#api, videoId, authHeaders);
     } catch (error) {
       if (error instanceof BilibiliApiException) throw error;
       log.error(`Unexpected error in getVideoPages: ${error}`);
@@ -154,15 +154,8 @@ export class BilibiliSource
   }
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
-    const fetchChart = (rid: string) =>
-      this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', { rid, type: 'all' });
-    try {
-      return rankedTracks(await fetchChart(chart));
-    } catch (error) {
-      const isUnknownZone = error instanceof BilibiliApiException && ['unknown', 'unavailable'].includes(error.kind);
-      if (chart !== MUSIC_ZONE || !isUnknownZone) throw error;
-      return rankedTracks(await fetchChart(NEW_MUSIC_ZONE));
-    }
+    const query = { rid: chart, type: 'all' };
+    return rankedTracks(await this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', query));
   }
 
   parseTrackId(link: string): string | null {
@@ -173,11 +166,11 @@ export class BilibiliSource
     return searchLiveRooms(this.#api, keyword, filter, page);
   }
 
-  /** A video without comments, or with closed ones, is shown all the same. */
-  async #fetchHotComments(aid: number): Promise<VideoComment[]> {
+  /** A video without comments, or with closed ones, is shown all the same. Visitors get three at most. */
+  async #fetchHotComments(aid: number, authHeaders?: RequestHeaders | null): Promise<VideoComment[]> {
     try {
       const query = { type: 1, oid: aid, sort: 1, ps: 20 };
-      const { hots, replies } = await this.#api.get(commentsSchema, '/x/v2/reply', query);
+      const { hots, replies } = await this.#api.get(commentsSchema, '/x/v2/reply', query, authHeaders);
       return (hots.length > 0 ? hots : replies).map(
         ({ rpid, member, content, like }) =>
           new VideoComment({

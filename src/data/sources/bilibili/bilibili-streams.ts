@@ -6,9 +6,10 @@ import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
-import { fetchVideo } from './bilibili-videos';
+import { BROWSER_TRAITS } from './bilibili-config';
+import { orIfBanned, UNAVAILABLE } from './bilibili-request';
+import { fetchCid } from './bilibili-videos';
 
-const UNAVAILABLE = -404;
 const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
 const DASH = 16;
@@ -64,7 +65,7 @@ export class BilibiliStreams {
   }
 
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
-    const cid = request.cid ?? (await this.#fetchCid(request));
+    const cid = request.cid ?? (await fetchCid(this.#api, request));
     for (const type of request.config.streamPriority) {
       const stream = await this.#fetch(type, cid, request);
       const url = stream?.urls.find((candidate) => !isSameFile(candidate, failedUrl));
@@ -75,17 +76,14 @@ export class BilibiliStreams {
     return null;
   }
 
-  async #fetchCid({ id, pageNum, authHeaders }: AudioStreamRequest): Promise<number> {
-    const { cid, pages } = await fetchVideo(this.#api, id, authHeaders);
-    if (!pageNum) return cid;
-    const part = pages.find(({ page }) => page === pageNum);
-    if (!part) throw new BilibiliApiException(UNAVAILABLE, 'Video unavailable');
-    return part.cid;
-  }
-
   async #fetch(type: StreamType, cid: number, request: AudioStreamRequest): Promise<BilibiliStream | null> {
-    const ask = <S extends v.GenericSchema>(schema: S, fnval: number): Promise<v.InferOutput<S>> =>
-      this.#api.getSigned(schema, '/x/player/wbi/playurl', { bvid: request.id, cid, fnval }, request.authHeaders);
+    const ask = <S extends v.GenericSchema>(schema: S, fnval: number): Promise<v.InferOutput<S>> => {
+      const query = { bvid: request.id, cid, fnval };
+      return orIfBanned(
+        this.#api.getSigned(schema, '/x/player/wbi/playurl', { ...query, ...BROWSER_TRAITS }, request.authHeaders),
+        () => this.#api.get(schema, '/x/player/playurl', query, request.authHeaders),
+      );
+    };
     switch (type) {
       case 'audioOnly': {
         const { dash } = await ask(dashSchema, DASH);

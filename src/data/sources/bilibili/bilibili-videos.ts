@@ -3,10 +3,12 @@ import { parseDuration } from '../../../core/formatting/duration';
 import { Track } from '../../models/track';
 import { VideoPage } from '../../models/video-detail';
 import { count, text } from '../answer-fields';
-import type { RequestHeaders } from '../capabilities';
+import type { AudioStreamRequest, RequestHeaders } from '../capabilities';
 import { listOf } from '../check-answer';
+import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { html, imageAddress, user } from './bilibili-fields';
+import { orIfBanned, UNAVAILABLE } from './bilibili-request';
 
 export const searchSchema = v.object({
   numResults: count,
@@ -82,7 +84,6 @@ export function rankedTracks({ list }: v.InferOutput<typeof rankingSchema>): Tra
 
 const videoSchema = v.object({
   aid: v.number(),
-  cid: v.number(),
   title: text,
   desc: text,
   pic: imageAddress,
@@ -103,19 +104,41 @@ const videoSchema = v.object({
     }),
     {},
   ),
-  pages: v.nullish(v.array(v.object({ cid: v.number(), page: v.number(), part: text, duration: count })), []),
 });
 
-export type BilibiliVideo = v.InferOutput<typeof videoSchema>;
-
+/** The first path is closed to visitors from outside mainland China. */
 export function fetchVideo(
   api: BilibiliApi,
   bvid: string,
   authHeaders?: RequestHeaders | null,
-): Promise<BilibiliVideo> {
-  return api.get(videoSchema, '/x/web-interface/view', { bvid }, authHeaders);
+): Promise<v.InferOutput<typeof videoSchema>> {
+  return orIfBanned(api.get(videoSchema, '/x/web-interface/view', { bvid }, authHeaders), () =>
+    api.getSigned(videoSchema, '/x/web-interface/wbi/view', { bvid }, authHeaders),
+  );
 }
 
-export function partsOf({ pages }: BilibiliVideo): VideoPage[] {
-  return pages.map((page) => new VideoPage(page)).sort((a, b) => a.page - b.page);
+const partsSchema = v.nullish(
+  v.array(v.object({ cid: v.number(), page: v.number(), part: text, duration: count })),
+  [],
+);
+
+/** From a path that answers also those who are refused the details. */
+export async function fetchParts(
+  api: BilibiliApi,
+  bvid: string,
+  authHeaders?: RequestHeaders | null,
+): Promise<VideoPage[]> {
+  const parts = await api.get(partsSchema, '/x/player/pagelist', { bvid }, authHeaders);
+  return parts.map((part) => new VideoPage(part)).sort((a, b) => a.page - b.page);
+}
+
+/** The id of a part; without a number, of the first. */
+export async function fetchCid(
+  api: BilibiliApi,
+  { id, pageNum, authHeaders }: Pick<AudioStreamRequest, 'id' | 'pageNum' | 'authHeaders'>,
+): Promise<number> {
+  const parts = await fetchParts(api, id, authHeaders);
+  const part = pageNum ? parts.find(({ page }) => page === pageNum) : parts[0];
+  if (!part) throw new BilibiliApiException(UNAVAILABLE, 'Video unavailable');
+  return part.cid;
 }
