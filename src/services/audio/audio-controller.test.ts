@@ -144,16 +144,6 @@ it.each<[situation: string, setUp: (player: TestPlayer) => Promise<unknown>, nex
     'b',
     'b',
   ],
-  [
-    'outside a queue that was paused',
-    async (player) => {
-      await player.playAll('abc', 1);
-      await player.controller.pause();
-      await player.finish(player.controller.playTemporary(testTrack('x')));
-    },
-    'b',
-    'b',
-  ],
 ])('goes on and back %s', async (_, setUp, next, previous) => {
   for (const [command, title] of [
     ['next', next],
@@ -196,13 +186,16 @@ it('leaves a paused queue paused, also one that is still being restored', async 
   const before = await openTestPlayer();
   await before.playAll('ab');
   await before.controller.pause();
-  const leave = async (player: TestPlayer) => {
+  const leave = async (player: TestPlayer, press?: 'next' | 'previous') => {
     await player.finish(player.controller.playTemporary(testTrack('x')));
+    if (press) await player.finish(player.controller[press]());
     await player.until(() => titleOf(player) === 'a' && !player.state.isLoading);
     await player.clock.advance(1000);
     expect(player.state.isPlaying).toBe(false);
   };
   await leave(before);
+  await leave(before, 'next');
+  await leave(before, 'previous');
   before.controller.dispose();
   await leave(await openTestPlayer({ library: before.library, waitsForRestore: false }));
 });
@@ -216,6 +209,20 @@ it('stays silent when a paused track is moved to its end', async () => {
   player.sound.states.emit({ playing: false, processingState: 'completed' });
   await player.clock.advance(1000);
   expect(player.played).toBe('a');
+});
+
+it.each([
+  ['none', 'b'],
+  ['one', 'a'],
+] as const)('plays what follows after a pause in the last moment of a track, repeating %s', async (loopMode, title) => {
+  const player = await openTestPlayer();
+  await player.controller.setLoopMode(loopMode);
+  await player.playAll('ab');
+  await player.clock.advance(1000);
+  await player.controller.pause();
+  await player.controller.seekTo(9700);
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 0, playingTrack: { title } });
 });
 
 it('plays only what was asked for last', async () => {
@@ -348,6 +355,21 @@ it('leaves the back end to the radio until music is asked for', async () => {
   expect(player.played).toBe('astationastationa');
 });
 
+it('lets no song follow a station that began while the song was looked up', async () => {
+  let answer = () => {};
+  const isAnswered = new Promise<undefined>((resolve) => {
+    answer = () => resolve(undefined);
+  });
+  const player = await openTestPlayer({ resolve: async (id) => (id === 'b' ? isAnswered : undefined) });
+  await player.playAll('ab');
+  await player.controller.pause();
+  player.controller.isRadioPlaybackActive = () => true;
+  await player.finish(player.audio.playUrl('station', {}));
+  answer();
+  await player.until(() => player.audio.processingState === 'completed');
+  expect(player.played).toBe('astation');
+});
+
 it('grows a Mix before it ends, and keeps it a Mix after a track in between', async () => {
   const pages = ['cd', 'efghijklmnop'];
   const player = await openTestPlayer({
@@ -370,7 +392,18 @@ it('goes on after a track in between while the end of a Mix still waits for more
   await player.until(() => player.played === 'axa');
 });
 
-it('drops a Mix that arrives after something else was chosen', async () => {
+it.each<[meanwhile: string, happen: (player: TestPlayer) => Promise<void>, played: string]>([
+  ['something else was chosen', (player) => player.finish(player.controller.playAt(1)), 'ab'],
+  ['the queue went on without a gap', (player) => player.until(() => player.played === 'ab'), 'abx'],
+  [
+    'a track began anew by itself',
+    async (player) => {
+      await player.controller.setLoopMode('one');
+      await player.until(() => player.played === 'aa');
+    },
+    'aax',
+  ],
+])('only a choice comes before a Mix that is being fetched: %s', async (_, happen, played) => {
   let deliver = () => {};
   const page = new Promise<void>((resolve) => {
     deliver = resolve;
@@ -385,9 +418,9 @@ it('drops a Mix that arrives after something else was chosen', async () => {
   const playlist = new Playlist({ name: 'My Mix', mixPlaylistId: 'RDx', mixSeedVideoId: 'x' });
   const mix = player.controller.startMixFromPlaylist(playlist);
   await player.clock.advance(0);
-  await player.finish(player.controller.playAt(1));
+  await happen(player);
   deliver();
-  await mix;
+  await player.finish(mix);
   await player.clock.advance(1000);
-  expect([player.played, player.queue.isMixMode]).toEqual(['ab', false]);
+  expect([player.played, player.queue.isMixMode]).toEqual([played, played.endsWith('x')]);
 });

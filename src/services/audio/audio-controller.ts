@@ -16,7 +16,7 @@ import { allPlaybackCapabilities } from './reporting/playback-capabilities';
 
 const log = new Logger('AudioController');
 
-/** A track that is to play on so near its end starts anew. */
+/** A track that is to play on so near its end gives way to the next one, or starts anew when there is none. */
 const END_MS = 500;
 
 /**
@@ -77,7 +77,7 @@ export class AudioController {
   pause(): Promise<void> {
     return this.#run('pause', async () => {
       // Both at once, so that a command right after this one comes after both.
-      await Promise.all([this.#callOff('paused'), this.#environment.audio.pause()]);
+      await Promise.all([this.#callOff('paused'), this.#parts.playback.pause()]);
     });
   }
 
@@ -211,12 +211,12 @@ export class AudioController {
       log.info(`Playing Mix playlist: ${title} with ${tracks.length} tracks`);
       await this.#callOff('Mix playback started');
       const { mix, playback, queueWalker } = this.#parts;
-      const { requestId } = playback;
+      const { choiceId } = playback;
       await this.#queue.setShuffle(false);
       await this.#queue.playAll(tracks);
       await this.#queue.setMixMode({ playlistId, seedVideoId, title });
       mix.start(playlistId, title, tracks);
-      if (requestId === playback.requestId) await queueWalker.playCurrent();
+      if (choiceId === playback.choiceId) await queueWalker.playCurrent();
     });
   }
 
@@ -226,11 +226,11 @@ export class AudioController {
     await this.initialize();
     await this.#callOff('Mix playback started');
     const { playback } = this.#parts;
-    const { requestId } = playback;
+    const { choiceId } = playback;
     const request = { playlistId: mixPlaylistId, currentVideoId: mixSeedVideoId };
     const page = await this.#environment.fetchMixTracks?.(request);
     // Whatever was asked for meanwhile comes first.
-    if (requestId !== playback.requestId) return;
+    if (choiceId !== playback.choiceId) return;
     if (!page?.tracks.length) throw new MixUnavailableException();
     await this.playMixPlaylist(mixPlaylistId, mixSeedVideoId, name, page.tracks);
   }
@@ -294,6 +294,8 @@ export class AudioController {
     } else if (playback.isLoading) {
       // What loads to be played needs no push; what is only being restored does.
       if (isPaused) await queueWalker.play(track, { mode, positionMs, isReturn: true });
+    } else if (hasEnded && queueWalker.hasFollower) {
+      await queueWalker.next();
     } else if (this.#mustLoadAnew(track)) {
       await queueWalker.play(track, { mode, positionMs });
     } else {

@@ -62,7 +62,7 @@ export function connectPlaybackParts(
   const lyrics = new LyricsAutoMatchCoordinator(environment.lyrics, settings, environment.onLyricsMatchingChanged);
   const display = new PlayerDisplay({ audio, publisher, onChange: onPlayerState });
   const outputDevice = new OutputDeviceGuard(clock, toasts);
-  const nextMedia = new NextMedia(audio, streams);
+  const nextMedia = new NextMedia(audio, streams, isRadioActive);
   const watchdog = new BufferStarvationWatchdog(clock, () => void failures.onBufferStarvation());
   const recovery = new PlaybackRecoveryCoordinator({
     clock,

@@ -13,6 +13,7 @@ import {
   StreamOpenFailedException,
 } from './audio-service';
 import { type AudioSession, yieldToOthers } from './audio-session';
+import { busyServerReason } from './busy-server-reason';
 import { completionReason } from './completion-reason';
 import type { PlaybackEndReason } from './playback-end-reason';
 import type { EngineError, PlaybackEngine } from './playback-engine';
@@ -246,7 +247,7 @@ export abstract class EngineAudioService implements QorAudioService {
       this.log.debug(`${complaint}: ${error.message}`);
       return new StreamOpenFailedException({ type: 'UnclassifiedFailure', raw: error.message });
     }
-    const failure = new StreamOpenFailedException(this.reasonOf(error));
+    const failure = new StreamOpenFailedException(this.#classify(error));
     this.log.error(complaint, failure);
     return failure;
   }
@@ -282,9 +283,13 @@ export abstract class EngineAudioService implements QorAudioService {
       this.log.debug(`Playback interrupted: ${error.message}`);
       return;
     }
-    const reason = this.reasonOf(error);
+    const reason = this.#classify(error);
     this.log.error(`Playback broke off: ${JSON.stringify(reason)}`);
     this.endReasons.emit(reason);
+  }
+
+  #classify(error: Extract<EngineError, { type: 'failed' }>): PlaybackEndReason {
+    return busyServerReason(error.message) ?? this.reasonOf(error);
   }
 }
 

@@ -114,10 +114,8 @@ export class BackEndEvents {
         break;
       case 'MediaUnopenable':
       case 'DecoderFailed':
-        void failures.onMediaOpenFailure(reason);
-        break;
       case 'UnclassifiedFailure':
-        log.warning(`Unclassified playback failure, ignoring: ${reason.raw}`);
+        void failures.onMediaOpenFailure(reason);
     }
   }
 }

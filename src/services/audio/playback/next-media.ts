@@ -17,12 +17,14 @@ export interface ArmedMedia {
 export class NextMedia {
   readonly #audio: QorAudioService;
   readonly #streams: PlaybackStreams;
+  readonly #isRadioActive: () => boolean;
   #wanted: { readonly track: Track; readonly isGapless: boolean } | null = null;
   #armed: ArmedMedia | null = null;
 
-  constructor(audio: QorAudioService, streams: PlaybackStreams) {
+  constructor(audio: QorAudioService, streams: PlaybackStreams, isRadioActive: () => boolean) {
     this.#audio = audio;
     this.#streams = streams;
+    this.#isRadioActive = isRadioActive;
   }
 
   get isArmed(): boolean {
@@ -62,8 +64,8 @@ export class NextMedia {
     const wanted = this.#wanted;
     try {
       const { media, streamResult } = await this.#streams.selectPlayback(track, false);
-      // The queue may have changed meanwhile.
-      if (wanted !== this.#wanted) return;
+      // The queue may have changed meanwhile, or the radio taken the back end.
+      if (wanted !== this.#wanted || this.#isRadioActive()) return;
       this.#armed = { track, media, streamResult };
       await this.#audio.setNextMedia(media);
       log.debug(`Armed the next medium: ${track.title}`);

@@ -84,7 +84,7 @@ export class TrackEnd {
   }
 
   async #goOn(): Promise<void> {
-    const { audio, playback, queue, queueWalker, display } = this.#options;
+    const { playback, queue, queueWalker, display } = this.#options;
     log.debug(`Track completed, loopMode: ${queue.loopMode}, isPlayingOutOfQueue: ${playback.isOutsideQueue}`);
     if (queue.loopMode === 'one' && display.track) {
       await queueWalker.play(display.track, { mode: playback.playing.mode, isUnattended: true });
@@ -93,7 +93,7 @@ export class TrackEnd {
     if (await queueWalker.next({ isUnattended: true })) return;
     if (await this.#goOnWithMix()) return;
     log.debug('No next track available');
-    if (audio.isPlaying) await audio.pause();
+    await playback.pause();
   }
 
   /** The end of a Mix is only the end of what was fetched so far. */

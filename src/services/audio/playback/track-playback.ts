@@ -71,6 +71,7 @@ export class TrackPlayback {
   #playing: Playing = newPlaying({ mode: 'queue' });
   /** The back end was silenced and stands at zero, but the track is to go on from where it was. */
   #isHalted = false;
+  #choiceId = 0;
 
   constructor(options: TrackPlaybackOptions) {
     this.#options = options;
@@ -89,6 +90,11 @@ export class TrackPlayback {
   /** Changes with every request and every cancel: who waited can tell whether somebody else took over. */
   get requestId(): number {
     return this.#session.currentRequestId;
+  }
+
+  /** Changes when somebody chooses or calls off a track, but not when playback goes on or recovers by itself. */
+  get choiceId(): number {
+    return this.#choiceId;
   }
 
   /** The back end stands where the track does, and no seek is still to come. */
@@ -111,6 +117,7 @@ export class TrackPlayback {
   }
 
   start(track: Track, options: PlayOptions): Promise<PlaybackSessionResult> {
+    if (!options.isUnattended) this.#choiceId += 1;
     this.#playing = newPlaying(options);
     return this.#load(track, options.positionMs ?? 0, options.stabilizesSeeks ?? false);
   }
@@ -130,12 +137,19 @@ export class TrackPlayback {
 
   /** Calls off what loads, and whatever waits for its turn to load. */
   async cancel(reason: string): Promise<void> {
+    this.#choiceId += 1;
     this.#session.cancelActive();
     if (!this.isLoading) return;
     this.#gate.abandon(reason);
     this.#options.display.change({ isLoading: false });
     // Left alone, the back end would play it all the same.
     await this.halt();
+  }
+
+  /** Noted here, for the state of a back end that has ended or broken down tells nothing of what is wanted. */
+  pause(): Promise<void> {
+    this.#playing.isPaused = true;
+    return this.#options.audio.pause();
   }
 
   /** Silences the back end. Answers false when somebody took over meanwhile. */

@@ -72,6 +72,12 @@ export class QueueWalker {
     return this.#playback.playing.mode === 'temporary' && this.#wasPlaying !== null;
   }
 
+  /** Another track follows when the one that plays has ended. */
+  get hasFollower(): boolean {
+    if (this.#queue.loopMode === 'one') return false;
+    return this.#playback.isOutsideQueue ? this.#queue.tracks.length > 0 : this.#queue.hasNext;
+  }
+
   async play(track: Track, options: PlayOptions): Promise<void> {
     this.#options.recovery.reset();
     await this.settle(track, await this.#playback.start(track, options));
@@ -98,20 +104,14 @@ export class QueueWalker {
 
   /** On to the next track, or back to the queue. Answers whether there was something to play. */
   async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
-    if (this.#playback.isOutsideQueue) return this.#leaveTrack(options.isUnattended);
+    if (this.#playback.isOutsideQueue) return this.returnToQueue(options.isUnattended);
     return this.#queue.moveToNext() && this.playCurrent(options);
   }
 
   async previous(): Promise<void> {
-    if (this.#playback.isOutsideQueue) await this.#leaveTrack();
+    if (this.#playback.isOutsideQueue) await this.returnToQueue();
     else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#playback.seekTo(0);
     else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
-  }
-
-  /** Whoever presses a button wants to hear something, also when the queue was paused before. */
-  #leaveTrack(isUnattended = false): Promise<boolean> {
-    if (!isUnattended && this.hasPlaceToReturnTo) this.#wasPlaying = true;
-    return this.returnToQueue(isUnattended);
   }
 
   /** After a track played in between the queue goes on where it was left, else it starts anew. */

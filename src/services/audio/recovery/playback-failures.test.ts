@@ -9,6 +9,7 @@ const unavailable = new YouTubeApiException('unavailable', 'gone');
 const notFound = 'response code: 404';
 const reset = { failure: 'socket closed' };
 const forbidden = { failure: 'response code: 403' };
+const overloaded = { failure: 'response code: 503' };
 const undecodable = { failure: 'decoding failed' };
 
 it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
@@ -47,6 +48,18 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
     { media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: reset } } : {}) },
     'a#1 b#1 b#2 c#1',
     [],
+  ],
+  [
+    'a server is overloaded in the middle of a track',
+    { media: (address) => (/b#[12]/.test(address) ? { breaks: { atMs: 5000, with: overloaded } } : {}) },
+    'a#1 b#1 b#2 b#3 c#1',
+    [],
+  ],
+  [
+    'a track breaks off for a reason that nobody knows',
+    { media: (address) => (address.startsWith('b') ? { breaks: { atMs: 5000, with: { failure: '?' } } } : {}) },
+    'a#1 b#1 b#2 c#1',
+    ['Cannot play "b", skipped'],
   ],
   [
     'a server hangs up',
@@ -198,6 +211,31 @@ it('starts nothing by itself when a connection breaks during a pause, or a retry
     await player.until(() => player.state.positionMs > 5000);
     expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
   }
+});
+
+it('starts nothing by itself when a connection breaks after the end of the queue', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('a');
+  // Between two checks of the position, so that the back end is the one to tell of the end.
+  await player.clock.advance(1000);
+  player.sound.positions.emit(10_000);
+  player.sound.states.emit({ playing: true, processingState: 'completed' });
+  await player.until(() => !player.state.isPlaying);
+  player.sound.fail('socket closed');
+  await player.clock.advance(60_000);
+  expect(player.played).toBe('a');
+});
+
+it('plays on at the first press after a stream has ended early during a pause', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.clock.advance(5000);
+  await player.controller.pause();
+  const { positionMs } = player.state;
+  player.sound.states.emit({ playing: false, processingState: 'completed' });
+  await player.clock.advance(500);
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
 });
 
 it('keeps quiet when the output device is gone', async () => {

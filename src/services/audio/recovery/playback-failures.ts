@@ -57,20 +57,21 @@ export class PlaybackFailures {
     const { playback, recovery, display, streams, trackEnd } = this.#options;
     const { track } = display;
     if (!track || !trackEnd.isExpected) return;
-    if (isSamePlace(playback.playing.endedEarlyAtMs, atMs)) {
+    const { playing } = playback;
+    if (!playing.isPaused && isSamePlace(playing.endedEarlyAtMs, atMs)) {
       log.debug(`The track has no more than ${atMs}ms, whatever its stated length: ${track.title}`);
       await trackEnd.onCompleted();
       return;
     }
-    log.warning(`Track ended before its natural end; scheduling retry: at=${atMs}, expected=${expectedMs}`);
-    playback.playing.endedEarlyAtMs = atMs;
+    log.warning(`Track ended before its natural end: at=${atMs}, expected=${expectedMs}`);
+    playing.endedEarlyAtMs = atMs;
     streams.invalidateResolvedStream(track);
     display.change({ positionMs: atMs });
-    if (await playback.halt()) recovery.scheduleRetry(track, atMs);
+    if ((await playback.halt()) && !playing.isPaused) recovery.scheduleRetry(track, atMs);
   }
 
-  /** The medium can't be opened or decoded, but the back end may get over it. */
-  async onMediaOpenFailure(reason: Extract<PlaybackEndReason, { type: 'MediaUnopenable' | 'DecoderFailed' }>) {
+  /** The medium can't be opened or decoded, or nobody knows what is wrong with it. The back end may get over it. */
+  async onMediaOpenFailure(reason: PlaybackEndReason): Promise<void> {
     const { playback, trackEnd } = this.#options;
     // A connection that broke meanwhile has its own recovery.
     if ((await playback.onMediaOpenError(reason)) && trackEnd.isExpected) await this.#renewStream(null);

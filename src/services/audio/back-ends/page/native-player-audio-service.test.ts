@@ -100,6 +100,16 @@ it.each<[string, string | undefined, string?]>([
   expect(ends).toEqual([{ type, ...(kind && { kind }), raw: expect.stringContaining(`code=4, message=${message}`) }]);
 });
 
+it.each([
+  ['response code: 503', 'TransportFailed'],
+  ['response code: 429', 'TransportFailed'],
+  ['http: HTTP error 502 Bad Gateway\nFailed to open http://127.0.0.1/media/1.', 'TransportFailed'],
+  ['response code: 451', 'UnclassifiedFailure'],
+])('waits only for a server that may answer later: "%s" is %s', (message, type) => {
+  engine.errors.emit({ type: 'failed', code: 4, message });
+  expect(ends).toMatchObject([{ type }]);
+});
+
 it('tells once how a medium ended, and again after a seek', async () => {
   engine.complete(178_500, 180_000);
   engine.complete(178_500, 180_000);
