@@ -68,7 +68,7 @@ it('passes on that downloaded files are gone', async () => {
   const [track] = testTracks('a');
   if (!track) return;
   track.playlistInfo = [new PlaylistDownloadInfo({ playlistId: 3, downloadPath: path })];
-  await controller.addToQueue(track);
+  await controller.addToQueue([track]);
   void controller.playAt(0);
   await vi.waitFor(async () => {
     await clock.advance(100);

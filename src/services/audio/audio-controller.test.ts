@@ -77,7 +77,7 @@ it("gives a new queue nothing of an old one's position", async () => {
   await before.playAll('a');
   await before.controller.removeFromQueue(0);
   await before.clock.advance(5000);
-  await before.controller.addToQueue(testTrack('b'));
+  await before.controller.addToQueue(testTracks('b'));
   before.controller.dispose();
   const player = await openTestPlayer({ library: before.library });
   expect(player.state).toMatchObject({ positionMs: 0, playingTrack: { title: 'b' } });
@@ -313,9 +313,9 @@ it('follows a queue that changes while a track plays', async () => {
 
 it('tells of a change that could not be stored', async () => {
   const player = await openTestPlayer();
-  const getOrCreate = vi.spyOn(TrackRepository.prototype, 'getOrCreate').mockRejectedValue(new Error('disk full'));
+  const getOrCreate = vi.spyOn(TrackRepository.prototype, 'getOrCreateAll').mockRejectedValue(new Error('disk full'));
   onTestFinished(() => getOrCreate.mockRestore());
-  expect(await player.controller.addToQueue(testTrack('a'))).toBe(false);
+  expect(await player.controller.addToQueue(testTracks('a'))).toBe(0);
   expect(player.messages).toEqual(['Unknown error']);
 });
 
@@ -378,7 +378,7 @@ it('grows a Mix before it ends, and keeps it a Mix after a track in between', as
   await player.controller.toggleShuffle();
   await player.finish(player.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('abc')));
   expect(player.queue).toMatchObject({ isMixMode: true, mixTitle: 'My Mix', isShuffleEnabled: false });
-  expect(await player.controller.addToQueue(testTrack('x'))).toBe(false);
+  expect(await player.controller.addToQueue(testTracks('x'))).toBe(0);
   await player.finish(player.controller.playTemporary(testTrack('x')));
   await player.until(() => player.played.startsWith('axabcdef'));
   expect(player.queue.queue.map(({ title }) => title).join('')).toBe('abcdefghijklmnop');

@@ -148,11 +148,13 @@ export class AudioController {
     });
   }
 
-  // Changes of the queue answer whether they were made.
-
-  addToQueue(track: Track): Promise<boolean> {
-    return this.#change(() => this.#queueCommands.add(track, this.#isMix));
+  /** Answers how many of them the queue had room for. */
+  async addToQueue(tracks: readonly Track[]): Promise<number> {
+    const mutation = await this.#mutate(() => this.#queueCommands.add(tracks, this.#isMix));
+    return (mutation.status === 'applied' && mutation.count) || 0;
   }
+
+  // The other changes of the queue answer whether they were made.
 
   addNext(tracks: readonly Track[]): Promise<boolean> {
     return this.#change(() => this.#queueCommands.addNext(tracks, this.#isMix));
@@ -335,12 +337,16 @@ export class AudioController {
   }
 
   async #change(command: () => Promise<QueueMutation>): Promise<boolean> {
+    return (await this.#mutate(command)).status === 'applied';
+  }
+
+  async #mutate(command: () => Promise<QueueMutation>): Promise<QueueMutation> {
     let mutation: QueueMutation = { status: 'blocked' };
     await this.#run('change the queue', async () => {
       mutation = await command();
       if (mutation.status === 'failed') throw mutation.error;
     });
-    return mutation.status === 'applied';
+    return mutation;
   }
 
   #claimMediaControls(): void {

@@ -5,6 +5,9 @@ import { t } from '../../i18n/texts';
 import { partTexts, TrackActionCoordinator } from './track-action-coordinator';
 import type { MultiTrackAction } from './track-actions';
 
+/** In the queue. */
+const ROOM = 3;
+
 const tracks = (names: string) =>
   [...names].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));
 
@@ -20,8 +23,7 @@ function openPage({ isRefused = false, isShown = true } = {}) {
   const player = {
     playTemporary: async (track: Track) => void (await call('play')([track])),
     addNext: call('next'),
-    addToQueue: (track: Track) => call('queue')([track]),
-    addAllToQueue: call('queue all'),
+    addToQueue: async (tracks: readonly Track[]) => ((await call('queue')(tracks)) ? Math.min(tracks.length, ROOM) : 0),
   };
   const addToPlaylist = async (tracks: readonly Track[]) => calls.push(`playlist ${tracks.length}`);
   const actions = new TrackActionCoordinator({ player, toasts, addToPlaylist, isShown: () => isShown });
@@ -31,7 +33,8 @@ function openPage({ isRefused = false, isShown = true } = {}) {
 it.each<[MultiTrackAction, tracks: string, call: string, message: string | undefined]>([
   ['play_next', 'abc', 'next abc', 'Added 3 tracks to play next'],
   ['play_next', 'a', 'next a', 'Added to play next'],
-  ['add_to_queue', 'abc', 'queue all abc', 'Added 3 tracks to queue'],
+  ['add_to_queue', 'abc', 'queue abc', 'Added 3 tracks to queue'],
+  ['add_to_queue', 'abcde', 'queue abcde', 'Added 3 tracks to queue'],
   ['add_to_queue', 'a', 'queue a', 'Added to queue'],
   ['add_to_playlist', 'ab', 'playlist 2', undefined],
 ])('%s with "%s"', async (action, names, call, message) => {

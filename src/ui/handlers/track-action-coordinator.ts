@@ -9,8 +9,8 @@ export interface TrackActionPlayer {
   playTemporary(track: Track): Promise<void>;
   /** False when the queue did not take them. */
   addNext(tracks: readonly Track[]): Promise<boolean>;
-  addToQueue(track: Track): Promise<boolean>;
-  addAllToQueue(tracks: readonly Track[]): Promise<boolean>;
+  /** How many of them the queue took. */
+  addToQueue(tracks: readonly Track[]): Promise<number>;
 }
 
 /** How several queued tracks are told of. */
@@ -53,16 +53,16 @@ export class TrackActionCoordinator {
   ): Promise<void> {
     const { player, addToPlaylist, isShown } = this.#tools;
     const count = tracks.length;
-    const only = count === 1 ? tracks[0] : undefined;
+    const isOne = count === 1;
     switch (action) {
       case 'play_next':
-        if (await player.addNext(tracks)) this.#tell(only ? t.general.addedToNext : texts.addedToNext({ count }));
+        if (await player.addNext(tracks)) this.#tell(isOne ? t.general.addedToNext : texts.addedToNext({ count }));
         break;
-      case 'add_to_queue':
-        if (await (only ? player.addToQueue(only) : player.addAllToQueue(tracks))) {
-          this.#tell(only ? t.general.addedToQueue : texts.addedToQueue({ count }));
-        }
+      case 'add_to_queue': {
+        const taken = await player.addToQueue(tracks);
+        if (taken > 0) this.#tell(isOne ? t.general.addedToQueue : texts.addedToQueue({ count: taken }));
         break;
+      }
       case 'add_to_playlist':
         if (isShown()) await addToPlaylist(tracks);
         break;

@@ -8,7 +8,10 @@ const log = new Logger('QueueCommands');
 
 /** "blocked" when the queue does not take the change; the person was told where that is not plain to see. */
 export type QueueMutation =
-  { readonly status: 'applied' | 'blocked' } | { readonly status: 'failed'; readonly error: unknown };
+  /** `count` of an addition that may be taken in part. */
+  | { readonly status: 'applied'; readonly count?: number }
+  | { readonly status: 'blocked' }
+  | { readonly status: 'failed'; readonly error: unknown };
 
 /** What a person does to the queue. It never throws, and leaves the order of a Mix to the service that made it. */
 export class QueueCommands {
@@ -20,21 +23,21 @@ export class QueueCommands {
     this.#toasts = toasts;
   }
 
-  async add(track: Track, isMixMode: boolean): Promise<QueueMutation> {
+  async add(tracks: readonly Track[], isMixMode: boolean): Promise<QueueMutation> {
     if (isMixMode) return this.#refuseInMix();
-    log.info(`Adding to queue: ${track.title}`);
-    let isFull = false;
+    log.info(`Adding to queue: ${describe(tracks)}`);
+    let count = 0;
     const mutation = await this.#run('add track to queue', async () => {
-      isFull = !(await this.#queue.add(track));
+      count = await this.#queue.add(tracks);
     });
-    if (!isFull) return mutation;
-    this.#toasts.showError(t.audio.queueFull({ count: MAXIMUM_QUEUE_LENGTH }));
-    return { status: 'blocked' };
+    if (mutation.status === 'failed') return mutation;
+    if (count < tracks.length) this.#toasts.showError(t.audio.queueFull({ count: MAXIMUM_QUEUE_LENGTH }));
+    return count > 0 ? { status: 'applied', count } : { status: 'blocked' };
   }
 
   async addNext(tracks: readonly Track[], isMixMode: boolean): Promise<QueueMutation> {
     if (isMixMode) return this.#refuseInMix();
-    log.info(`Adding next: ${tracks.length === 1 ? tracks[0]?.title : `${tracks.length} tracks`}`);
+    log.info(`Adding next: ${describe(tracks)}`);
     return this.#run('add track as next', () => this.#queue.addNext(tracks));
   }
 
@@ -79,4 +82,8 @@ export class QueueCommands {
       return { status: 'failed', error };
     }
   }
+}
+
+function describe(tracks: readonly Track[]): string {
+  return tracks.length === 1 && tracks[0] ? tracks[0].title : `${tracks.length} tracks`;
 }

@@ -138,12 +138,13 @@ it('is back at its track and position after a restart', async () => {
   expect((await openQueue(library)).currentPositionMs).toBe(0);
 });
 
-it('takes no single track beyond its limit', async () => {
+it('takes of the tracks that are added as many as it has room for', async () => {
   const library = await openTestDatabase();
   const queue = await openQueue(library);
   const [stored] = await new TrackRepository(library.db).getOrCreateAll(tracks('a'));
-  await queue.playAll(Array.from({ length: MAXIMUM_QUEUE_LENGTH }, () => stored ?? track('a')));
-  expect(await queue.add(track('b'))).toBe(false);
+  await queue.playAll(Array.from({ length: MAXIMUM_QUEUE_LENGTH - 2 }, () => stored ?? track('a')));
+  expect(await Promise.all([queue.add(tracks('bcd')), queue.add(tracks('e'))])).toEqual([2, 0]);
+  expect(queue.tracks.at(-1)?.title).toBe('c');
   expect(queue.tracks).toHaveLength(MAXIMUM_QUEUE_LENGTH);
 });
 

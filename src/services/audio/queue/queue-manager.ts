@@ -168,18 +168,18 @@ export class QueueManager {
     return this.#goTo(this.getPreviousIndex());
   }
 
-  /** False when the queue is full. */
-  async add(track: Track): Promise<boolean> {
-    log.debug(`add: ${track.title}`);
-    if (this.#tracks.length >= MAXIMUM_QUEUE_LENGTH) {
-      log.warning(`Queue size exceeds maximum ${MAXIMUM_QUEUE_LENGTH}, skipping add`);
-      return false;
-    }
-    const stored = await this.#trackRepository.getOrCreate(track);
-    await this.#insert(this.#tracks.length, [stored]);
-    return true;
+  /** As many of them as the queue has room for; answers how many that were. */
+  async add(tracks: readonly Track[]): Promise<number> {
+    log.debug(`add: ${tracks.length} tracks`);
+    const stored = await this.#trackRepository.getOrCreateAll(this.#fitting(tracks));
+    // Others may have taken some of the room meanwhile.
+    const taken = this.#fitting(stored);
+    if (taken.length < tracks.length) log.warning(`Queue size exceeds maximum ${MAXIMUM_QUEUE_LENGTH}, skipping add`);
+    if (taken.length > 0) await this.#insert(this.#tracks.length, taken);
+    return taken.length;
   }
 
+  /** A playlist, or more of a Mix: taken whole, however long the queue is. */
   async addAll(tracks: readonly Track[]): Promise<void> {
     log.debug(`addAll: ${tracks.length} tracks`);
     if (tracks.length === 0) return;
@@ -307,6 +307,10 @@ export class QueueManager {
     this.#changes.emit();
     this.savePositionSoon();
     return true;
+  }
+
+  #fitting(tracks: readonly Track[]): readonly Track[] {
+    return tracks.slice(0, Math.max(0, MAXIMUM_QUEUE_LENGTH - this.#tracks.length));
   }
 
   async #insert(index: number, tracks: readonly Track[]): Promise<void> {

@@ -30,8 +30,7 @@ function openPage(...answers: (string[] | Error)[]) {
   const player = {
     playTemporary: async (track: Track) => void call('play')([track]),
     addNext: call('next'),
-    addToQueue: (track: Track) => call('queue')([track]),
-    addAllToQueue: call('queue'),
+    addToQueue: (tracks: readonly Track[]) => call('queue')(tracks).then(() => tracks.length),
   };
   const tracks = new TrackActionCoordinator({ player, toasts, addToPlaylist: async () => {}, isShown: () => true });
   const videos = container.read(videoPartsProvider.notifier);
