@@ -16,6 +16,8 @@ const FLAGS = [
   '--disable-sync',
   // The host keeps the pictures itself, and each start has a new address.
   '--disk-cache-size=33554432',
+  // By itself the browser names only languages that it has a language pack for. English is for whom QOR has no other.
+  `--accept-lang=${new Intl.DateTimeFormat().resolvedOptions().locale},en`,
   '--remote-debugging-pipe',
 ];
 
