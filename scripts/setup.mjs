@@ -31,8 +31,35 @@ export function ensurePackages() {
   }
   if (arePackagesInstalled() && read(ABI_STAMP) === process.versions.modules) return;
   console.log('Installing packages. The first time this takes a minute or two …');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  installPackages();
   writeFileSync(join(projectFolder, ABI_STAMP), process.versions.modules);
+}
+
+function installPackages() {
+  const { status, error, stderr } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], {
+    cwd: projectFolder,
+    stdio: ['inherit', 'inherit', 'pipe'],
+    encoding: 'utf8',
+    maxBuffer: Number.POSITIVE_INFINITY,
+    // npm is a batch file on Windows.
+    shell: process.platform === 'win32',
+  });
+  if (status === 0) return;
+  console.error(error ? `npm did not start: ${error.message}` : explainInstallFailure(stderr));
+  process.exit(status ?? 1);
+}
+
+/** better-sqlite3 is compiled when its ready binary can't be fetched. That it lacks a tool is told on many pages. */
+function explainInstallFailure(output) {
+  const missing = output.includes('gyp ERR!') ? missingBuildTools(output) : [];
+  if (missing.length === 0) return output;
+  return `SQLite's ready binary could not be fetched from github.com, and building it needs ${missing.join(', ')}. Allow the one or install the other, then start again.`;
+}
+
+function missingBuildTools(output) {
+  if (process.platform === 'win32')
+    return /find (VS|Python)/.test(output) ? ["Python and Visual Studio's C++ tools"] : [];
+  return ['python3', 'make', 'g++'].filter((tool) => spawnSync(tool, ['--version']).error);
 }
 
 function arePackagesInstalled() {
@@ -75,8 +102,6 @@ export function run(program, parameters, environment = {}) {
     cwd: projectFolder,
     stdio: 'inherit',
     env: { ...process.env, ...environment },
-    // npm is a batch file on Windows.
-    shell: process.platform === 'win32' && program === 'npm',
   });
   if (error) console.error(`${program} did not start: ${error.message}`);
   if (status !== 0) process.exit(status ?? 1);
