@@ -47,3 +47,10 @@ it('tells of a failure, and of a forced end', async () => {
   const broken = await test.platform.workers.run('broken', null, () => {});
   await expect(broken.result()).rejects.toMatchObject({ message: 'no' });
 });
+
+it('starts nothing for a page that gives no callback', async () => {
+  const { workers } = test.platform;
+  await expect(workers.run('broken', null, undefined as never)).rejects.toThrow();
+  // By the end of this one, the other would have failed with nobody to hear of it.
+  await expect((await workers.run('broken', null, () => {})).result()).rejects.toThrow();
+});

@@ -13,8 +13,10 @@ export class HostWorkers extends RpcTarget implements Workers {
   }
 
   async run(name: string, parameters: JobValue, onMessage: (message: JobValue) => void): Promise<RunningJob> {
+    // First, for it fails without a callback: a thread that nobody listens to ends the host with its error.
+    const listener = new PageListener(onMessage);
     const worker = new Worker(this.#threadFile, { workerData: { name, parameters } });
-    const job = new HostJob(worker, new PageListener(onMessage));
+    const job = new HostJob(worker, listener);
     this.#running.add(job);
     worker.once('exit', () => this.#running.delete(job));
     return job;

@@ -1,20 +1,40 @@
 import { randomBytes } from 'node:crypto';
-import { open, rename, rm } from 'node:fs/promises';
+import { open, readdir, rename, rm, stat } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+
+const DRAFT_ENDING = '.qor-draft';
+const startedAtMs = Date.now() - process.uptime() * 1000;
+const sweptFolders = new Set<string>();
 
 /** Replaces the whole file or leaves it as it was, also when the disk is full or the power goes. */
 export async function writeWhole(path: string, content: string | Uint8Array, mode = 0o600): Promise<void> {
-  const temporary = `${path}.${randomBytes(6).toString('hex')}.tmp`;
+  await sweepOnce(dirname(path));
+  const draft = `${path}.${randomBytes(6).toString('hex')}${DRAFT_ENDING}`;
   try {
-    const file = await open(temporary, 'wx', mode);
+    const file = await open(draft, 'wx', mode);
     try {
       await file.writeFile(content);
       await file.sync();
     } finally {
       await file.close();
     }
-    await rename(temporary, path);
+    await rename(draft, path);
   } catch (error) {
-    await rm(temporary, { force: true });
+    await rm(draft, { force: true });
     throw error;
   }
+}
+
+/** Deletes the drafts that earlier runs left when they were killed. */
+async function sweepOnce(folder: string): Promise<void> {
+  if (sweptFolders.has(folder)) return;
+  sweptFolders.add(folder);
+  // What is wrong with the folder is for the write to tell, and a draft that stays does no harm.
+  const names = await readdir(folder).catch(() => []);
+  const drafts = names.filter((name) => name.endsWith(DRAFT_ENDING)).map((name) => join(folder, name));
+  await Promise.allSettled(
+    drafts.map(async (draft) => {
+      if ((await stat(draft)).mtimeMs < startedAtMs) await rm(draft);
+    }),
+  );
 }

@@ -1,10 +1,11 @@
 import { spawn } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { rename, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { tmpdir, userInfo } from 'node:os';
 import { extname, join } from 'node:path';
 
-const folder = join(tmpdir(), 'qor-stand-in');
+/** One for each user, for nobody can write to another one's. */
+const folder = join(tmpdir(), `qor-stand-in-${userInfo().uid}`);
 const made = new Map<string, Promise<string>>();
 
 /** The path of a generated file. It is made once and then found in the system's temporary directory. */
