@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import {
@@ -31,8 +32,8 @@ afterEach(async () => {
   await removeFolder(folder);
 });
 
-function start(parameters: readonly string[] = []): RunningQor {
-  const qor = runQor(folder, parameters, { environment: { PATH: path } });
+function start(parameters: readonly string[] = [], environment: Record<string, string> = {}): RunningQor {
+  const qor = runQor(folder, parameters, { environment: { PATH: path, ...environment } });
   running.push(qor);
   return qor;
 }
@@ -43,14 +44,18 @@ function processes(): string[] {
   return lines.filter((line) => line.includes(folder));
 }
 
-async function window() {
+async function firstPage() {
   const browser = await chromium.connectOverCDP(await controlAddress(folder));
-  const page = await until(
+  return until(
     () => browser.contexts()[0]?.pages()[0],
     () => 'no window',
   );
+}
+
+async function window() {
+  const page = await firstPage();
   await page.getByRole('navigation').waitFor();
-  return { browser, page };
+  return { page };
 }
 
 it('lives as long as its last window: a reload is no closing', async () => {
@@ -62,6 +67,27 @@ it('lives as long as its last window: a reload is no closing', async () => {
   await page.close();
   expect(await qor.ended).toBe(0);
   expect(processes()).toEqual([]);
+});
+
+it.each([
+  ['zh_TW.UTF-8', 'zh-TW'],
+  ['de_DE.UTF-8', 'en'],
+])('speaks on a system in %s the language %s', async (system, language) => {
+  const qor = start([], { LC_ALL: system });
+  const { page } = await window();
+  await expect.poll(() => page.locator('html').getAttribute('lang')).toBe(language);
+  qor.process.kill('SIGTERM');
+  await qor.ended;
+});
+
+it('names a library that is damaged', async () => {
+  const library = join(folder, 'documents', 'QOR', 'qor_database.sqlite');
+  await mkdir(dirname(library), { recursive: true });
+  await writeFile(library, 'no database '.repeat(1000));
+  const qor = start();
+  await (await firstPage()).getByText(library).waitFor();
+  qor.process.kill('SIGTERM');
+  await qor.ended;
 });
 
 it('ends on a signal and leaves no process behind', async () => {

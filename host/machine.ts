@@ -16,6 +16,7 @@ import { FolderAccess } from './storage/folder-access';
 import type { SecretKeys } from './storage/secret-key';
 import { HostSecrets } from './storage/secrets';
 import { HostSystem, type LookUpHost } from './system/system';
+import { Warnings } from './system/warnings';
 
 const MEDIA_PATH = '/media/';
 const IMAGES_PATH = '/images/';
@@ -28,7 +29,7 @@ export interface MachineOptions {
   /** Null when the page plays. */
   readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
-  readonly loadSecretKeys: () => Promise<SecretKeys>;
+  readonly loadSecretKeys: (warn: (text: string) => void) => Promise<SecretKeys>;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
   readonly rewriteUrl?: RewriteUrl | undefined;
@@ -41,6 +42,7 @@ export class Machine {
   readonly #options: MachineOptions;
   readonly #access: FolderAccess;
   readonly #outgoing: Outgoing;
+  readonly #warnings = new Warnings();
   readonly #secrets: HostSecrets;
   readonly #imageFiles: ImageFiles;
   readonly #images: ImageRelay;
@@ -49,7 +51,8 @@ export class Machine {
     this.#options = options;
     this.#access = new FolderAccess(options.folders.data);
     this.#outgoing = new Outgoing(options.rewriteUrl);
-    this.#secrets = new HostSecrets(options.folders.data, options.loadSecretKeys);
+    const warn = (text: string) => this.#warnings.warn(text);
+    this.#secrets = new HostSecrets(options.folders.data, () => options.loadSecretKeys(warn), warn);
     this.media = new MediaRelay(this.#outgoing, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
     this.#images = new ImageRelay(this.#outgoing, this.#imageFiles);
@@ -76,7 +79,7 @@ export class Machine {
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       workers: new HostWorkers(jobThreadFile),
-      system: new HostSystem({ version, access: this.#access, lookUpHost }),
+      system: new HostSystem({ version, access: this.#access, warnings: this.#warnings, lookUpHost }),
     });
   }
 }

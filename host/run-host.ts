@@ -47,7 +47,7 @@ export async function runHost(
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,
     lookUpHost,
-    loadSecretKeys: () => loadKeys(() => openKeyring(folders.data), fileKeyStore(folders.data), console.warn),
+    loadSecretKeys: (warn) => loadKeys(() => openKeyring(folders.data), fileKeyStore(folders.data), warn),
   });
   const server = await HostServer.start({ machine, pageFolder: fileURLToPath(built('page')) });
 

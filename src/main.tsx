@@ -10,7 +10,7 @@ import type { Platform } from './platform/platform';
 import { platformProvider } from './platform-provider';
 import { chosenLocale } from './providers/settings/locale';
 import { preloadedSettingsProvider, preloadSettings } from './providers/settings/preloaded';
-import { logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
+import { logHostWarnings, logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
 import { loadPagesAhead } from './ui/navigation/routes';
@@ -41,7 +41,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     return;
   }
   const platform: Platform = { ...connection.host, clock, page: browserPage };
-  [settings] = await Promise.all([preloadSettings(platform), startLogFile(platform)]);
+  [settings] = await Promise.all([preloadSettings(platform), startLogFile(platform), logHostWarnings(platform)]);
   const locale = chosenLocale(settings);
   if (locale) await setLocale(locale);
   const container = new Container({

@@ -20,6 +20,12 @@ export function logUncaughtError(error: unknown): void {
   new Logger('PlatformError').error('Uncaught platform error', error);
 }
 
+/** For as long as the page has this host. */
+export async function logHostWarnings({ system }: Platform): Promise<void> {
+  const log = new Logger('Host');
+  await system.onWarning((text) => log.warning(text));
+}
+
 export async function startLogFile(platform: Platform): Promise<void> {
   try {
     await appLogger.attachFileSink(await LogFileSink.inAppDocuments(platform));

@@ -4,10 +4,12 @@ export class DatabaseFailure extends Error {
   /** By which the page knows it. */
   readonly failure = 'database';
   readonly code: string;
+  readonly path: string | null;
 
-  constructor(code: string, message: string) {
+  constructor(code: string, message: string, path: string | null = null) {
     super(message);
     this.code = code;
+    this.path = path;
   }
 }
 
@@ -29,5 +31,5 @@ export function explainFailure(error: unknown, path: string): unknown {
   const found = REASONS.find(([pattern]) => pattern.test(systemCode));
   if (!found) return error;
   const [, code, reason] = found;
-  return new DatabaseFailure(code, `The database ${path} ${reason} (${systemCode}).`);
+  return new DatabaseFailure(code, `The database ${path} ${reason} (${systemCode}).`, path);
 }

@@ -208,7 +208,7 @@ it('says that a file is damaged and leaves it as it was', async () => {
   const content = readFileSync(sound);
   for (const damaged of [content.subarray(0, 50_000), Buffer.from('no database '.repeat(1000))]) {
     writeFileSync(path, damaged);
-    await expect(open()).rejects.toMatchObject({ code: 'damaged' });
+    await expect(open()).rejects.toMatchObject({ code: 'damaged', path });
     expect(readFileSync(path)).toEqual(damaged);
   }
   copyFileSync(sound, path);

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm, stat, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -13,7 +13,7 @@ beforeEach(async () => {
 
 afterEach(() => rm(folder, { recursive: true }));
 
-const open = (key = Buffer.alloc(32, 1)) => new HostSecrets(folder, async () => [key]);
+const open = (key = Buffer.alloc(32, 1)) => new HostSecrets(folder, async () => [key], vi.fn());
 
 it('keeps values through a restart, in the clear nowhere', async () => {
   await Promise.all([open().write('login', 'SESSDATA=abc')]);
@@ -34,10 +34,20 @@ it('never takes a store that cannot be read for an empty one', async () => {
     failure: 'secureStorage',
     operation: 'read',
   });
-  await writeFile(join(folder, 'secrets.json'), '{"login":');
-  await expect(open().read('login')).rejects.toMatchObject({ failure: 'secureStorage' });
-  await expect(open().write('other', 'x')).rejects.toMatchObject({ operation: 'write' });
-  expect(await readFile(join(folder, 'secrets.json'), 'utf8')).toBe('{"login":');
+});
+
+it.each([
+  ['{"login":', 'write', 'new'],
+  ['[]', 'write', 'new'],
+  ['null', 'delete', null],
+] as const)('cannot read the file %s, and sets it aside to %s', async (damaged, change, expected) => {
+  await writeFile(join(folder, 'secrets.json'), damaged);
+  const secrets = open();
+  await expect(secrets.read('login')).rejects.toMatchObject({ failure: 'secureStorage', code: 'damaged' });
+  await secrets[change]('login', 'new');
+  expect(await secrets.read('login')).toBe(expected);
+  const aside = (await readdir(folder)).find((name) => name.endsWith('.damaged')) ?? '';
+  expect(await readFile(join(folder, aside), 'utf8')).toBe(damaged);
 });
 
 it('takes the key of the keyring, an owner-only file without one, and reads what either has encrypted', async () => {
@@ -51,7 +61,7 @@ it('takes the key of the keyring, an owner-only file without one, and reads what
   const warn = vi.fn();
   const file = fileKeyStore(folder);
   const secrets = (openKeyring: () => Promise<KeyStore>) =>
-    new HostSecrets(folder, () => loadKeys(openKeyring, file, warn));
+    new HostSecrets(folder, () => loadKeys(openKeyring, file, warn), warn);
   const withKeyring = async () => keyring;
   const withLockedKeyring = async () => ({ ...keyring, read: () => Promise.reject(new Error('locked')) });
   const withoutKeyring = () => Promise.reject(new Error('no keyring'));

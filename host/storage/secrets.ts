@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { Secrets, SecureStorageFailure } from '../../src/platform/secrets';
@@ -14,14 +14,16 @@ const TAG_BYTES = 16;
 export class HostSecrets extends RpcTarget implements Secrets {
   readonly #path: string;
   readonly #loadKeys: () => Promise<SecretKeys>;
+  readonly #warn: (text: string) => void;
   #keys: Promise<SecretKeys> | undefined;
   /** Changes happen one after the other, for each writes the whole file. */
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(folder: string, loadKeys: () => Promise<SecretKeys>) {
+  constructor(folder: string, loadKeys: () => Promise<SecretKeys>, warn: (text: string) => void) {
     super();
     this.#path = join(folder, 'secrets.json');
     this.#loadKeys = loadKeys;
+    this.#warn = warn;
   }
 
   read(name: string): Promise<string | null> {
@@ -35,13 +37,13 @@ export class HostSecrets extends RpcTarget implements Secrets {
     return this.#run('write', async () => {
       const [key] = await this.#secretKeys();
       const stored = encrypt(key, name, value);
-      await this.#save({ ...(await this.#load()), [name]: stored });
+      await this.#save({ ...(await this.#loadToChange()), [name]: stored });
     });
   }
 
   delete(name: string): Promise<void> {
     return this.#run('delete', async () => {
-      const { [name]: deleted, ...others } = await this.#load();
+      const { [name]: deleted, ...others } = await this.#loadToChange();
       if (deleted !== undefined) await this.#save(others);
     });
   }
@@ -70,7 +72,22 @@ export class HostSecrets extends RpcTarget implements Secrets {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return {};
       throw error;
     }
-    return JSON.parse(text) as Record<string, string>;
+    const secrets: unknown = JSON.parse(text);
+    if (typeof secrets !== 'object' || !secrets || Array.isArray(secrets)) throw new SyntaxError('No secrets by name');
+    return secrets as Record<string, string>;
+  }
+
+  /** A damaged file is set aside, or nobody could ever log in again. */
+  async #loadToChange(): Promise<Record<string, string>> {
+    try {
+      return await this.#load();
+    } catch (error) {
+      if (!(error instanceof SyntaxError)) throw error;
+      const aside = `${this.#path}.${Date.now()}.damaged`;
+      await rename(this.#path, aside);
+      this.#warn(`The stored logins were damaged and are set aside as ${aside}`);
+      return {};
+    }
   }
 
   #save(secrets: Record<string, string>): Promise<void> {

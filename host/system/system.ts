@@ -1,16 +1,19 @@
 import { Resolver } from 'node:dns/promises';
 import { sep } from 'node:path';
 import { RpcTarget } from 'capnweb';
+import type { Subscription } from '../../src/platform/subscription';
 import type { FolderListing, Place, System, SystemInformation } from '../../src/platform/system';
 import type { FolderAccess } from '../storage/folder-access';
 import { browse, createFolder, places } from './browse';
 import { openLink } from './open-link';
+import type { Warnings } from './warnings';
 
 export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
 
 export interface SystemOptions {
   readonly version: string;
   readonly access: FolderAccess;
+  readonly warnings: Warnings;
   readonly lookUpHost?: LookUpHost | undefined;
 }
 
@@ -28,6 +31,10 @@ export class HostSystem extends RpcTarget implements System {
 
   async residentMemoryBytes(): Promise<number> {
     return process.memoryUsage.rss();
+  }
+
+  async onWarning(listener: (text: string) => void): Promise<Subscription> {
+    return this.#options.warnings.listen(listener);
   }
 
   lookUpHost(name: string, timeoutMs: number): Promise<string[]> {

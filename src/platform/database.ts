@@ -63,6 +63,8 @@ export interface DatabaseFailure extends Error {
   readonly failure: 'database';
   /** "locked" (another process has it), "damaged", "full", "read-only", or a fault in the use of the database. */
   readonly code: string;
+  /** The file that can't be used; null when the fault is not the file's. */
+  readonly path: string | null;
 }
 
 export function isDatabaseFailure(error: unknown): error is DatabaseFailure {

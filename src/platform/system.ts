@@ -1,3 +1,5 @@
+import type { Subscription } from './subscription';
+
 export interface SystemInformation {
   readonly version: string;
   readonly pathSeparator: '/' | '\\';
@@ -27,6 +29,8 @@ export interface FolderListing {
 export interface System {
   information(): Promise<SystemInformation>;
   residentMemoryBytes(): Promise<number>;
+  /** What the host has to say in the log. */
+  onWarning(listener: (text: string) => void): Promise<Subscription>;
   /** The addresses of a host name; fails when there are none or the time is over. */
   lookUpHost(name: string, timeoutMs: number): Promise<string[]>;
   /** Opens an http or https address in the person's browser. False for any other. */

@@ -5,6 +5,7 @@ import { Box, Button, CircularProgress, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
 import { libraryFailureReason } from '../core/errors/user-message';
 import { useTexts } from '../i18n/use-texts';
+import { isDatabaseFailure } from '../platform/database';
 
 export function StartProgress() {
   const t = useTexts();
@@ -27,6 +28,15 @@ export function StartFailure({ error }: { error: unknown }) {
       <Typography sx={{ color: 'text.secondary', maxWidth: 480 }}>
         {libraryFailureReason(error) ?? (error instanceof Error ? error.message : String(error))}
       </Typography>
+      {isDatabaseFailure(error) && error.path && (
+        <Typography
+          component="code"
+          variant="body2"
+          sx={{ fontFamily: 'monospace', overflowWrap: 'anywhere', userSelect: 'all' }}
+        >
+          {error.path}
+        </Typography>
+      )}
     </Centred>
   );
 }
