@@ -1,5 +1,8 @@
 import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { doubleClick } from './tools/double-click';
 import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
 
 it('takes the double click of hasty people for one', async ({ qor }) => {
   const page = await qor.open();
@@ -41,4 +44,42 @@ it('takes out one row at a double click, though the next one comes up under the 
   await main.getByRole('button', { name: 'Remove from queue' }).first().click(halves);
   await page.waitForTimeout(200);
   expect(await main.getByRole('button', { name: 'Kumo Drive' }).count()).toBe(2);
+});
+
+it('leaves alone what the first half of a double click has opened', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  // So low that the menu lies over its button.
+  const page = await qor.open({ viewport: { width: 900, height: 460 } });
+  await doubleClick(page.getByRole('button', { name: 'New Playlist' }), () => untilStill(page));
+  await page.keyboard.type('Evening');
+  expect(await page.getByLabel('Playlist name').inputValue()).toBe('Evening');
+  await page.keyboard.press('Escape');
+
+  await page.getByRole('button', { name: /^Night Ferry/ }).click();
+  await page.getByRole('button', { name: 'Add All' }).waitFor();
+  await doubleClick(page.getByRole('button', { name: 'More' }).first(), () => untilStill(page));
+  await untilStill(page);
+  expect(await page.locator('[role=menuitem]:hover').count()).toBe(1);
+});
+
+it('does once what is pressed twice or held, but for skipping', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const queueLength = async () => Number.parseInt(await page.getByText(/^\d+ tracks$/).innerText(), 10);
+  await page.getByRole('button', { name: /^Night Ferry/ }).waitFor();
+  await button('Queue').click();
+  await page.getByText('Now playing #2').waitFor();
+  const before = await queueLength();
+  await doubleClick(button('Next'), () => page.getByText('Now playing #3').waitFor());
+  await page.getByText('Now playing #4').waitFor();
+
+  await button('Library').click();
+  await page.getByRole('button', { name: 'Night Ferry 12 tracks' }).click();
+  await doubleClick(button('Add All'), () => page.getByText(/^Added/).waitFor());
+  for (let repeat = 0; repeat < 3; repeat += 1) await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  await button('Queue').click();
+  await page.getByText(/^Now playing #/).waitFor();
+  await expect.poll(queueLength, { timeout: 10_000 }).toBe(before + 2 * 12);
 });

@@ -1,6 +1,8 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
 
 it('goes back one step at a time, past menus that are closed already', async ({ qor }) => {
   const page = await qor.open();
@@ -56,6 +58,47 @@ it('closes a sheet by Back, and when it is drawn down', async ({ qor }) => {
   await swipe(page, 500, 700);
   await sheet.waitFor({ state: 'detached' });
   expect(pathOf(page)).toBe('/search');
+});
+
+it('closes the player and no more, however Escape is pressed', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  await page.getByRole('button', { name: /^Night Ferry/ }).click();
+  const playlist = pathOf(page);
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  const openPlayer = async () => {
+    await page.getByRole('button', { name: 'Open player' }).click();
+    await player.waitFor();
+  };
+
+  await openPlayer();
+  // Twice before the browser has gone back, and once while the player slides down.
+  await page.evaluate(() => {
+    const press = () => document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Escape', bubbles: true }));
+    window.addEventListener('popstate', () => requestAnimationFrame(press), { once: true });
+    press();
+    press();
+  });
+  await player.waitFor({ state: 'detached' });
+  expect(pathOf(page)).toBe(playlist);
+
+  await openPlayer();
+  await player.getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menu').waitFor();
+  await page.keyboard.down('Escape');
+  await page.getByRole('menu').waitFor({ state: 'detached' });
+  await page.keyboard.down('Escape');
+  await page.keyboard.up('Escape');
+  await untilStill(page);
+  expect(pathOf(page)).toBe('/player');
+});
+
+it('says that a path leads nowhere, and leads back to the start', async ({ qor }) => {
+  const page = await qor.open();
+  await page.goto(new URL('/no/such/page', page.url()).href);
+  await page.getByRole('heading', { name: 'Content not found' }).waitFor();
+  await page.getByRole('main').getByRole('button', { name: 'Home' }).click();
+  await expect.poll(() => pathOf(page)).toBe('/search');
 });
 
 function pathOf(page: Page): string {

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
@@ -38,4 +39,51 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   ]);
   expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Slow Train to Saturn');
   expect(await pause.count()).toBe(1);
+});
+
+it('keeps the focus in the page when pages change and rows go', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  const focused = expect.poll(() => page.locator(':focus').allTextContents(), { timeout: 10_000 });
+  await page.getByRole('button', { name: /^Night Ferry/ }).press('Enter');
+  await focused.toEqual(['Night Ferry']);
+
+  const rows = page.locator('[data-row-focus]:visible');
+  await rows.nth(3).waitFor();
+  const [first, second, third, fourth] = await rows.allTextContents();
+  await press('ArrowDown');
+  await focused.toEqual([first]);
+  await press('ArrowDown');
+  await focused.toEqual([second]);
+  await press('ContextMenu');
+  await page.getByRole('menuitem', { name: /^Remove/ }).press('Enter');
+  await focused.toEqual([third]);
+  await press('ArrowDown');
+  await focused.toEqual([fourth]);
+
+  await page.goBack();
+  await focused.toEqual([expect.stringMatching(/^Night Ferry\d+ tracks$/)]);
+  await page.getByRole('button', { name: 'Open player' }).press('Enter');
+  await page.getByRole('dialog', { name: 'Now playing' }).waitFor();
+  await press('Escape');
+  await page.locator('.player-bar :focus').waitFor();
+});
+
+it('leaves the space bar to the music when it comes back to a row that was clicked', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  const bar = page.getByRole('region', { name: 'Now playing' });
+  await page.getByRole('button', { name: /^Night Ferry/ }).click();
+  await page.locator('[data-row-focus]:visible').nth(2).click();
+  await bar.getByRole('button', { name: 'Pause' }).waitFor();
+  await bar.getByRole('button', { name: 'Open player' }).click();
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  await player.waitFor();
+  await page.keyboard.press('Escape');
+  await player.waitFor({ state: 'detached' });
+  await page.keyboard.press('Space');
+  await bar.getByRole('button', { name: 'Play', exact: true }).waitFor();
 });

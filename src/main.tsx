@@ -16,6 +16,7 @@ import { ContainerScope } from './state/react';
 import { loadPagesAhead } from './ui/navigation/routes';
 import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
+import { keepPressesSingle } from './ui/widgets/gestures/single-presses';
 
 /** A library that opens within this time needs no sign of progress. */
 const BLINK_MS = 200;
@@ -31,6 +32,7 @@ const clock = new BrowserClock();
 let settings = new Settings();
 
 logUncaughtErrors();
+keepPressesSingle(window);
 await start({ takeOver: false });
 
 /** Runs the application until another window takes over or the host ends. */

@@ -25,14 +25,14 @@ export function AppShell() {
 
   const container = useContainer();
   const begin = useEffectEvent((path: string) => navigation.begin(path));
-  const isLost = pages.some(({ path }) => !routeFor(path));
+  const isAtStart = pages.some(({ path }) => !routeFor(path));
   useEffect(() => {
-    if (!isLost) return;
+    if (!isAtStart) return;
     void startPath(container).then((path) => {
       // The person may be on the way to another page by now.
       if (!routeFor(window.location.pathname)) begin(path);
     });
-  }, [isLost, container]);
+  }, [isAtStart, container]);
 
   const select = ({ path }: Destination) => {
     dialogs.closeAll();
@@ -43,7 +43,7 @@ export function AppShell() {
       <NetworkStatusBanner />
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
         <ResponsiveScaffold
-          selected={isLost ? undefined : destinationOf(top)}
+          selected={isAtStart ? undefined : destinationOf(top)}
           onSelect={select}
           player={<MiniPlayer />}
           isCovered={isCovered}

@@ -1,15 +1,19 @@
 import { Box, Slide } from '@mui/material';
-import { memo, type ReactNode, Suspense, use, useLayoutEffect } from 'react';
+import { memo, type ReactNode, Suspense, use, useRef } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { useTexts } from '../i18n/use-texts';
 import { PageScope } from './navigation/navigation';
 import type { PageCode } from './navigation/page-code';
+import { usePageFocus } from './navigation/page-focus';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { ErrorBoundary } from './widgets/feedback/error-boundary';
 import { ErrorDisplay } from './widgets/feedback/error-display';
 import { LoadingPlaceholder } from './widgets/feedback/loading-placeholder';
+
+/** The heading holds the focus for the page, and is nothing to press. */
+const LAYER = { position: 'absolute', inset: 0, '& h1:focus-visible': { outline: 'none' } } as const;
 
 /** The pages of the frame on top of each other. Those below keep their state and their place. */
 export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; isCovered: boolean }) {
@@ -24,25 +28,25 @@ export function PageLayers({ pages, isCovered }: { pages: readonly PageEntry[]; 
 export function FullScreenLayers({ pages }: { pages: readonly PageEntry[] }) {
   return (
     <TransitionGroup component={null}>
-      {pages.map((page) => (
-        <Slide key={page.key} direction="up" timeout={300}>
-          <Box sx={{ position: 'absolute', inset: 0, zIndex: 'appBar', bgcolor: 'background.default' }}>
-            <FocusReturn />
-            <PageView page={page} />
-          </Box>
-        </Slide>
+      {pages.map((page, index) => (
+        <FullScreenLayer key={page.key} page={page} isLast={index === pages.length - 1} />
       ))}
     </TransitionGroup>
   );
 }
 
-/** Once the page has gone, those who work by keyboard are where they were before. */
-function FocusReturn() {
-  useLayoutEffect(() => {
-    const focused = document.querySelector<HTMLElement>(':focus-visible');
-    return () => focused?.focus({ preventScroll: true });
-  }, []);
-  return null;
+/** The group adds `in`, which is false while the page slides away, and what else a transition needs. */
+function FullScreenLayer({ page, isLast, ...transition }: { page: PageEntry; isLast: boolean; in?: boolean }) {
+  const layer = useRef<HTMLElement>(null);
+  const isOnTop = isLast && transition.in === true;
+  usePageFocus(layer, isOnTop);
+  return (
+    <Slide {...transition} direction="up" timeout={300}>
+      <Box ref={layer} inert={!isOnTop} sx={{ ...LAYER, zIndex: 'appBar', bgcolor: 'background.default' }}>
+        <PageView page={page} />
+      </Box>
+    </Slide>
+  );
 }
 
 interface LayerProps {
@@ -60,10 +64,14 @@ const RISE = {
 } as const;
 
 function Layer({ isVisible, isCovered, rises, children }: LayerProps) {
+  const layer = useRef<HTMLElement>(null);
+  const isOnTop = isVisible && !isCovered;
+  usePageFocus(layer, isOnTop);
   return (
     <Box
-      inert={isCovered || !isVisible}
-      sx={{ position: 'absolute', inset: 0, visibility: isVisible ? 'visible' : 'hidden', ...(rises && RISE) }}
+      ref={layer}
+      inert={!isOnTop}
+      sx={{ ...LAYER, visibility: isVisible ? 'visible' : 'hidden', ...(rises && RISE) }}
     >
       {children}
     </Box>

@@ -1,6 +1,6 @@
 import { createContext, type ReactNode, useContext, useState } from 'react';
 import { type NavigateFunction, useLocation, useNavigate, useNavigationType } from 'react-router';
-import { isOnClosedOverlay, notePage } from './overlays';
+import { goBack, isOnClosedOverlay, notePage } from './overlays';
 import { type PageEntry, pagesAfter, type Step } from './page-stack';
 
 interface PageState {
@@ -43,7 +43,7 @@ function navigationBy(navigate: NavigateFunction): Navigation {
   return {
     open: (path, extra) => step(path, { step: 'open', extra }),
     begin: (path) => step(path, { step: 'begin' }),
-    back: () => void navigate(-1),
+    back: goBack,
   };
 }
 

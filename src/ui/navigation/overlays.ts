@@ -20,6 +20,7 @@ const open: Overlay[] = [];
 
 /** The entry that was shown last, for the browser does not tell which one it leaves. */
 let shown = presentEntry();
+let isGoingBack = false;
 
 function presentEntry(): { page: string | undefined; overlays: number } {
   const { key: page, overlays = 0 } = (history.state as HistoryEntry | null) ?? {};
@@ -39,14 +40,22 @@ export function isOnClosedOverlay(): boolean {
 /** To be called at once when a page was opened: the next Back may come before it is drawn. */
 export function notePage(): void {
   shown = presentEntry();
+  isGoingBack = false;
+}
+
+/** One step, however often it is asked for before the browser has taken it. */
+export function goBack(): void {
+  if (isGoingBack) return;
+  isGoingBack = true;
+  history.back();
 }
 
 window.addEventListener('popstate', () => {
   const left = shown;
-  shown = presentEntry();
+  notePage();
   const here = openOn(shown.page);
   if (here.length > shown.overlays) here.at(-1)?.close();
-  else if (left.page === shown.page && left.overlays > Math.max(here.length, shown.overlays)) history.back();
+  else if (left.page === shown.page && left.overlays > Math.max(here.length, shown.overlays)) goBack();
 });
 
 /** Has Back close an overlay while it is open. */
@@ -66,17 +75,19 @@ export function useBackCloses(isOpen: boolean, close: () => void): void {
   }, [isOpen]);
 }
 
-const escapes: (() => void)[] = [];
+const escapes: Overlay[] = [];
 
 window.addEventListener('keydown', ({ key, defaultPrevented, isComposing }) => {
-  if (key === 'Escape' && !defaultPrevented && !isComposing) escapes.at(-1)?.();
+  if (key !== 'Escape' || defaultPrevented || isComposing) return;
+  // A page that was left is still there while it slides away.
+  escapes.findLast(({ page }) => page === presentEntry().page)?.close();
 });
 
 /** For what is no dialog: Escape leaves the view that came last. Menus and dialogs keep the key for themselves. */
 export function useEscapeLeaves(leave: () => void): void {
   const leaveNow = useEffectEvent(leave);
   useEffect(() => {
-    const own = () => leaveNow();
+    const own = { page: presentEntry().page, close: () => leaveNow() };
     escapes.push(own);
     return () => {
       escapes.splice(escapes.indexOf(own), 1);

@@ -34,8 +34,13 @@ const routes: readonly Route[] = [
     code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),
     isFullScreen: true,
   },
+  {
+    path: '/:unknown/*',
+    code: new PageCode(async () => (await import('../pages/not-found/not-found-page')).NotFoundPage),
+  },
 ];
 
+/** None for "/", from which the shell leads on to the page to start with. */
 export function routeFor(path: string): Route | undefined {
   return routes.find((route) => matchPath(route.path, path));
 }

@@ -6,7 +6,6 @@ import { playlistDetailSelectionProvider } from '../../../providers/ui/selection
 import { useContainer, useWatch } from '../../../state/react';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
-import { moveRowFocus } from '../../widgets/gestures/row-focus';
 import { PageHeader } from '../../widgets/layout/page-header';
 import { PlaylistHero } from './playlist-hero';
 import { PlaylistSelectionBar } from './playlist-selection-bar';
@@ -34,7 +33,7 @@ export function PlaylistDetailPage() {
     );
   }
   return (
-    <Box onKeyDown={moveRowFocus} sx={{ position: 'relative', height: 1 }}>
+    <Box sx={{ position: 'relative', height: 1 }}>
       {isSelecting && <PlaylistSelectionBar playlist={playlist} />}
       <Box
         ref={setScroller}

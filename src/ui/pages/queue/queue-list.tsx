@@ -14,17 +14,16 @@ import {
   useSensors,
 } from '@dnd-kit/core';
 import { Box, CircularProgress } from '@mui/material';
-import { type RefObject, useLayoutEffect, useState } from 'react';
-import { Virtuoso } from 'react-virtuoso';
+import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type IndexLocationWithAlign, Virtuoso } from 'react-virtuoso';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
 import { autoScrollToCurrentTrackProvider } from '../../../providers/audio/playback-settings';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
-import { moveRowFocus } from '../../widgets/gestures/row-focus';
 import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
-import { ROW_HEIGHT } from './row-scrolling';
+import { ROW_HEIGHT, scrollTopFor } from './row-scrolling';
 
 const HOLD_MS = 150;
 
@@ -44,8 +43,8 @@ export interface QueueListProps {
 export function QueueList({ scroller, onScroll }: QueueListProps) {
   const controller = useContainer().read(audioControllerProvider.notifier);
   const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
-  const opensAtCurrent = useWatch(autoScrollToCurrentTrackProvider);
-  const isInPage = useIsInPage();
+  const frame = useRef<HTMLElement>(null);
+  const opening = useOpeningPlace(frame);
   const [drag, setDrag] = useState<Drag | null>(null);
   const rowUnderDragged = ({ active }: { active: Active }) => rowUnder(active, scroller.current, queue.length);
   const accessibility = useDragAccessibility(rowUnderDragged);
@@ -79,20 +78,18 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
       onDragCancel={() => setDrag(null)}
     >
       <Box
+        ref={frame}
         // A click leaves the focus alone, and with it the space bar, which pauses.
         onMouseDown={(event) => event.preventDefault()}
-        onKeyDown={drag ? undefined : moveRowFocus}
         sx={{ height: 1, ...queueRowStyles }}
       >
-        {isInPage && (
+        {opening && (
           <Virtuoso<Track>
             // The rows are stops enough for the tab key.
             tabIndex={-1}
             data={queue}
             fixedItemHeight={ROW_HEIGHT}
-            initialTopMostItemIndex={
-              opensAtCurrent && currentIndex !== null ? { index: currentIndex, align: 'center' } : 0
-            }
+            initialTopMostItemIndex={opening}
             scrollerRef={(element) => {
               scroller.current = element instanceof HTMLElement ? element : null;
             }}
@@ -128,13 +125,19 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
 }
 
 /**
- * The list goes to its first place a few frames after it was drawn for the first time. React may hold the first
- * drawing of a page back for longer than that.
+ * Where the list opens; null until its frame stands in the page. The list goes there a few frames after it was first
+ * drawn, and React may hold the first drawing of a page back for longer than that.
  */
-function useIsInPage(): boolean {
-  const [isInPage, setIsInPage] = useState(false);
-  useLayoutEffect(() => setIsInPage(true), []);
-  return isInPage;
+function useOpeningPlace(frame: RefObject<HTMLElement | null>): IndexLocationWithAlign | null {
+  const container = useContainer();
+  const [place, setPlace] = useState<IndexLocationWithAlign | null>(null);
+  useLayoutEffect(() => {
+    const isFollowing = container.read(autoScrollToCurrentTrackProvider);
+    const index = isFollowing ? (container.read(queueStateProvider).currentIndex ?? 0) : 0;
+    const top = scrollTopFor(index, { scrollTop: 0, height: frame.current?.clientHeight ?? 0 }) ?? 0;
+    setPlace({ index: Math.floor(top / ROW_HEIGHT), offset: top % ROW_HEIGHT });
+  }, [container, frame]);
+  return place;
 }
 
 /** Turns while the Mix is asked for more. */

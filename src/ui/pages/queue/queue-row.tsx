@@ -8,7 +8,6 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useContainer } from '../../../state/react';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
-import { isFirstClick } from '../../widgets/gestures/first-click';
 import { rowFocus } from '../../widgets/gestures/row-focus';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { ROW_HEIGHT } from './row-scrolling';
@@ -91,7 +90,7 @@ export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }
         className="queue-row-remove"
         title={t.queue.removeFromQueue}
         aria-label={t.queue.removeFromQueue}
-        onClick={(event) => isFirstClick(event) && void controller.removeFromQueue(index)}
+        onClick={() => void controller.removeFromQueue(index)}
       >
         <CloseIcon fontSize="small" />
       </IconButton>

@@ -7,7 +7,6 @@ import { searchHistoryManagerProvider } from '../../../providers/search/search-h
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
-import { isFirstClick } from '../../widgets/gestures/first-click';
 import { rowFocus } from '../../widgets/gestures/row-focus';
 import { ToolButton } from '../../widgets/menus/tool-button';
 
@@ -58,7 +57,7 @@ export function SearchHistoryView({ onSearch }: { onSearch: (query: string) => v
             label={t.general.delete}
             Icon={CloseIcon}
             iconSize={20}
-            onClick={(event) => isFirstClick(event) && void notifier.deleteItem(id)}
+            onClick={() => void notifier.deleteItem(id)}
           />
         </Box>
       ))}

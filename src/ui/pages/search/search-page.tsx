@@ -9,7 +9,6 @@ import { useContainer, useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { useTrackActions } from '../../handlers/use-track-actions';
 import { useWindowClass } from '../../theme/use-window-width';
-import { moveRowFocus } from '../../widgets/gestures/row-focus';
 import { PageHeader } from '../../widgets/layout/page-header';
 import { SelectionModeAppBar } from '../../widgets/tracks/selection-mode-app-bar';
 import { ResultActions } from './result-actions';
@@ -53,7 +52,7 @@ export function SearchPage() {
   };
 
   return (
-    <Box onKeyDown={moveRowFocus} sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       {isSelecting ? (
         <SearchSelectionBar trackActions={trackActions} />
       ) : (

@@ -65,19 +65,19 @@ export function DialogHost({ children }: { children: ReactNode }) {
   return (
     <DialogsContext value={dialogs}>
       {children}
-      <Box onClickCapture={ignoreSecondClickOutside} sx={{ display: 'contents' }}>
-        {shown.map(({ id, isOpen, draw }) => (
-          <ErrorBoundary key={id} fallback={() => null}>
+      {shown.map(({ id, isOpen, draw }) => (
+        <Box key={id} onClickCapture={isOpen ? undefined : ignoreClick} sx={{ display: 'contents' }}>
+          <ErrorBoundary fallback={() => null}>
             {draw({ isOpen, close: (result) => close(id, result), onExited: () => remove(id) })}
           </ErrorBoundary>
-        ))}
-      </Box>
+        </Box>
+      ))}
     </DialogsContext>
   );
 }
 
-/** A double click opens a dialog with its first half, and must not dismiss it with the second. */
-function ignoreSecondClickOutside(event: MouseEvent): void {
-  const isOutside = event.target instanceof Element && !event.target.closest('.MuiPaper-root');
-  if (isOutside && event.detail > 1) event.stopPropagation();
+/** What is closed is still seen while it fades, but has given its answer. */
+function ignoreClick(event: MouseEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
 }

@@ -1,6 +1,7 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import { IconButton, Tooltip } from '@mui/material';
 import type { MouseEvent } from 'react';
+import { repeatable } from '../gestures/single-presses';
 
 export interface ToolButtonProps {
   readonly label: string;
@@ -10,7 +11,8 @@ export interface ToolButtonProps {
   readonly isDisabled?: boolean;
   /** Lit, for what is switched on. */
   readonly isOn?: boolean;
-  readonly className?: string;
+  /** Each half of a double click counts. */
+  readonly isRepeatable?: boolean;
   readonly onClick: (event: MouseEvent) => void;
 }
 
@@ -21,13 +23,14 @@ export function ToolButton({
   iconSize = 24,
   isDisabled = false,
   isOn = false,
-  className,
+  isRepeatable = false,
   onClick,
 }: ToolButtonProps) {
   return (
     <Tooltip title={label}>
-      <span className={className}>
+      <span>
         <IconButton
+          {...(isRepeatable && repeatable)}
           aria-label={label}
           color={isOn ? 'primary' : 'default'}
           disabled={isDisabled}

@@ -6,7 +6,6 @@ import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { useTexts } from '../../../i18n/use-texts';
 import type { FolderEntry } from '../../../platform/system';
 import { RADIUS } from '../../theme/layout';
-import { isFirstClick } from '../gestures/first-click';
 
 export interface EntryListProps {
   /** The path of what is listed. */
@@ -106,7 +105,7 @@ function EntryRow({ id, entry, isActive, onOpen }: EntryRowProps) {
       id={id}
       role="option"
       aria-selected={isActive}
-      onClick={(event) => isFirstClick(event) && onOpen()}
+      onClick={onOpen}
       sx={{
         display: 'flex',
         alignItems: 'center',

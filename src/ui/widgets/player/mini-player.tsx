@@ -10,14 +10,12 @@ import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { TrackThumbnail } from '../images/track-thumbnail';
 import { MiniPlayerPlayPauseButton } from './play-pause-button';
 import { SeekBar } from './seek-bar';
-import { MODE_CLASS, TransportControls } from './transport-controls';
+import { TransportControls } from './transport-controls';
 import { usePlayPause } from './use-play-pause';
 import { useSeeking } from './use-seeking';
 import { useSpacePauses } from './use-space-pauses';
 
 const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px)`;
-/** Here the title needs the room; the full player has all controls. */
-const TINY = '@media (max-width: 479px)';
 
 /** What plays, in a bar below every page. Takes no room while nothing does. */
 export function MiniPlayer() {
@@ -51,7 +49,6 @@ function PlayerBar() {
           position: 'relative',
           display: 'flex',
           alignItems: 'center',
-          [TINY]: { [`& > .${MODE_CLASS}`]: { display: 'none' } },
           [WIDE]: { gap: 1 },
         }}
       >

@@ -10,9 +10,6 @@ import { queueControlStateProvider } from '../../../providers/audio/player-selec
 import { useContainer, useWatch } from '../../../state/react';
 import { ToolButton } from '../menus/tool-button';
 
-/** Marks shuffle and repeat, which a narrow row leaves out. */
-export const MODE_CLASS = 'playback-mode';
-
 export interface TransportControlsProps {
   /** In pixels: of shuffle and repeat. */
   readonly modeIconSize: number;
@@ -31,7 +28,6 @@ export function TransportControls({ modeIconSize, skipIconSize, children }: Tran
   return (
     <>
       <ToolButton
-        className={MODE_CLASS}
         label={isMixMode ? t.player.mixShuffleDisabled : shuffleLabel}
         Icon={ShuffleIcon}
         iconSize={modeIconSize}
@@ -43,6 +39,7 @@ export function TransportControls({ modeIconSize, skipIconSize, children }: Tran
         label={t.player.previous}
         Icon={SkipPreviousIcon}
         iconSize={skipIconSize}
+        isRepeatable
         isDisabled={!canPlayPrevious}
         onClick={() => void controller.previous()}
       />
@@ -51,14 +48,15 @@ export function TransportControls({ modeIconSize, skipIconSize, children }: Tran
         label={t.player.next}
         Icon={SkipNextIcon}
         iconSize={skipIconSize}
+        isRepeatable
         isDisabled={!canPlayNext}
         onClick={() => void controller.next()}
       />
       <ToolButton
-        className={MODE_CLASS}
         label={{ none: t.player.loopOff, all: t.player.loopAll, one: t.player.loopOne }[loopMode]}
         Icon={loopMode === 'one' ? RepeatOneIcon : RepeatIcon}
         iconSize={modeIconSize}
+        isRepeatable
         isOn={loopMode !== 'none'}
         onClick={() => void controller.cycleLoopMode()}
       />

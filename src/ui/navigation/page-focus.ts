@@ -1,0 +1,86 @@
+import { type RefObject, useLayoutEffect, useState } from 'react';
+import { directionOf, rowsAround, rowsIn } from '../widgets/gestures/row-focus';
+
+const OVERLAY = '.MuiModal-root';
+const HAS_OWN_ARROWS = `${OVERLAY} *, :is(input, textarea, select):not([data-row-focus])`;
+
+/**
+ * Keeps the focus from falling out of the page on top, when that appears, is come back to or loses the focused row,
+ * and lets the arrow keys lead through its rows.
+ */
+export function usePageFocus(page: RefObject<HTMLElement | null>, isOnTop: boolean): void {
+  const [focus] = useState(() => new PageFocus());
+  useLayoutEffect(() => (isOnTop && page.current ? focus.keepIn(page.current) : undefined), [focus, page, isOnTop]);
+}
+
+class PageFocus {
+  /** What had the focus last, and then the rows that would take its place. */
+  #places: readonly HTMLElement[] = [];
+  /** What was only clicked does not get the focus back, for it would take the space bar from the music. */
+  #isByKeyboard = false;
+  /** Null until the page has it. A click on nothing takes the focus from it, and that is no loss. */
+  #holder: Element | null = null;
+
+  /** Answers how to stop. */
+  keepIn(page: HTMLElement): () => void {
+    const abort = new AbortController();
+    window.addEventListener('focusin', () => this.#note(page), { signal: abort.signal });
+    window.addEventListener('keydown', (event) => this.#followArrow(event, page), { signal: abort.signal });
+    // No event tells that the focused element was removed, or that the heading has come.
+    const changes = new MutationObserver(() => this.#recover(page));
+    changes.observe(document.body, { childList: true, subtree: true });
+    this.#holder = null;
+    this.#note(page);
+    this.#recover(page);
+    return () => {
+      abort.abort();
+      changes.disconnect();
+    };
+  }
+
+  #note(page: HTMLElement): void {
+    const focused = focusedElement();
+    if (!focused || focused.closest(OVERLAY)) return;
+    this.#holder = focused;
+    if (focused.matches('h1')) return;
+    const { below, above } = rowsAround(focused, page);
+    this.#places = page.contains(focused) ? [focused, ...below, ...above] : [focused];
+    this.#isByKeyboard = focused.matches(':focus-visible');
+  }
+
+  #recover(page: HTMLElement): void {
+    if (this.#holder?.isConnected || focusedElement()) return;
+    if (this.#isByKeyboard) this.#places.find(({ isConnected }) => isConnected)?.focus({ preventScroll: true });
+    const heading = page.querySelector('h1');
+    if (!heading || focusedElement()) return;
+    heading.tabIndex = -1;
+    heading.focus({ preventScroll: true });
+  }
+
+  #followArrow(event: KeyboardEvent, page: HTMLElement): void {
+    const direction = directionOf(event);
+    const focused = focusedElement();
+    if (!direction || event.defaultPrevented || focused?.matches(HAS_OWN_ARROWS)) return;
+    const isInPage = focused && page.contains(focused) && !focused.matches('h1');
+    const next = isInPage ? rowsAround(focused, page)[direction][0] : this.#rowToEnterAt(page);
+    if (!next) return;
+    event.preventDefault();
+    next.focus();
+  }
+
+  /** Where the focus was, or else the first row in view. */
+  #rowToEnterAt(page: HTMLElement): HTMLElement | undefined {
+    const rows = rowsIn(page);
+    const { top } = page.getBoundingClientRect();
+    return (
+      this.#places.find((place) => rows.includes(place)) ?? rows.find((row) => row.getBoundingClientRect().top >= top)
+    );
+  }
+}
+
+/** Browsers take a frame to notice that the focus lies in a page that was left. */
+function focusedElement(): HTMLElement | null {
+  const { activeElement, body } = document;
+  const counts = activeElement instanceof HTMLElement && activeElement !== body && !activeElement.closest('[inert]');
+  return counts ? activeElement : null;
+}

@@ -1,0 +1,44 @@
+/** Most double clicks take less, and looking at what came up takes longer. */
+const DOUBLE_CLICK_MS = 400;
+
+/** Spread on a button that is meant to be pressed in quick succession, as "Next" is: `<IconButton {...repeatable}>`. */
+export const repeatable = { 'data-repeatable': true } as const;
+
+/**
+ * One press is one action, in the whole window. The second half of a double click does nothing: neither on the same
+ * button, nor on the menu, the page or the next row that lies under the pointer by then. Enter and Escape count once,
+ * however long they are held.
+ */
+export function keepPressesSingle(view: Window): void {
+  let first = { target: null as EventTarget | null, atMs: Number.NEGATIVE_INFINITY };
+  let isSecondHalf = false;
+
+  const onMouseDown = (event: MouseEvent) => {
+    const { detail, timeStamp, target } = event;
+    const isMeant = isRepeatable(target) && isRepeatable(first.target);
+    isSecondHalf = detail > 1 && timeStamp - first.atMs < DOUBLE_CLICK_MS && !isMeant;
+    if (!isSecondHalf) first = { target, atMs: timeStamp };
+    // What has come up keeps its focus. Where nothing has, a double click still selects a word.
+    else if (target !== first.target) event.preventDefault();
+  };
+  const onClick = (event: MouseEvent) => {
+    if (isSecondHalf && event.detail > 1) ignore(event);
+  };
+  const onKeyDown = (event: KeyboardEvent) => {
+    const { key, repeat, target } = event;
+    const isMeant = key === 'Enter' && (target instanceof HTMLTextAreaElement || isRepeatable(target));
+    if (repeat && (key === 'Enter' || key === 'Escape') && !isMeant) ignore(event);
+  };
+  view.addEventListener('mousedown', onMouseDown, { capture: true });
+  view.addEventListener('click', onClick, { capture: true });
+  view.addEventListener('keydown', onKeyDown, { capture: true });
+}
+
+function isRepeatable(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[data-repeatable]') !== null;
+}
+
+function ignore(event: Event): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
