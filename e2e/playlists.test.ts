@@ -69,3 +69,29 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await page.getByText('Playlist deleted').waitFor();
   await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks']);
 });
+
+it('no longer counts a row as selected once it is removed', async ({ qor }) => {
+  const page = await qor.open();
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const menuItem = (name: string) => page.getByRole('menuitem', { name });
+  await page.getByRole('navigation').getByText('Search').click();
+  await page.getByRole('search').getByRole('textbox').fill('Three Rooms');
+  await page.keyboard.press('Enter');
+  await button(/^Three Rooms The Night Ferry Bilibili/).click({ button: 'right' });
+  await menuItem('Add to playlist').click();
+  await button('Create New Playlist').click();
+  await page.getByRole('dialog', { name: 'Create Playlist' }).getByRole('textbox').fill('Rooms');
+  await page.keyboard.press('Enter');
+  await button('Add to 1 playlists').click();
+
+  await page.getByRole('navigation').getByText('Library').click();
+  await button('Rooms 3 tracks').click();
+  await page.getByRole('main').getByRole('button', { name: 'Expand' }).click();
+  await button(/^Three Rooms/).hover();
+  await page.mouse.down();
+  await page.getByText('Selected 3 items').waitFor();
+  await page.mouse.up();
+  await page.getByRole('checkbox').nth(1).click({ button: 'right' });
+  await menuItem('Remove from playlist').click();
+  await page.getByText('Selected 2 items').waitFor();
+});

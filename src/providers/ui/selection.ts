@@ -55,6 +55,12 @@ export class SelectionNotifier extends Notifier<SelectionState> {
     this.#select(byKey(tracks));
   }
 
+  /** What is not among these has left the page, and with that the selection. */
+  keepOnly(tracks: readonly Track[]): void {
+    const shown = byKey(tracks);
+    this.#select(new Map([...this.state.selected].filter(([key]) => shown.has(key))));
+  }
+
   deselectAll(): void {
     this.#select(new Map());
   }

@@ -7,6 +7,7 @@ import { memo, type ReactNode } from 'react';
 import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
+import type { Texts } from '../../../i18n/zh-cn';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { contentEquals } from '../../../state/content-equals';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
@@ -18,7 +19,12 @@ import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
 import { SourceBadge } from '../../widgets/badges/source-badge';
 import { VipBadge } from '../../widgets/badges/vip-badge';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
-import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/menus/action-menu';
+import {
+  ActionMenuButton,
+  type ActionMenuProps,
+  ContextMenuRegion,
+  type MenuAction,
+} from '../../widgets/menus/action-menu';
 import { ToolButton } from '../../widgets/menus/tool-button';
 import type { TrackGroup } from '../../widgets/tracks/track-group';
 import { TrackRow } from '../../widgets/tracks/track-row';
@@ -123,6 +129,17 @@ function ExpandColumn({ children }: { children?: ReactNode }) {
   return <Box sx={{ width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } }}>{children}</Box>;
 }
 
+/** For a video with several of its parts. */
+function groupMenu(t: Texts): readonly MenuAction<RowAction>[] {
+  const { playFirstPart, addAllPartsToQueue } = t.library.detail;
+  return [
+    { id: 'play_first', icon: PlayArrowIcon, label: playFirstPart },
+    ...multiTrackMenu(t)
+      .filter(({ id }) => id !== 'play_next')
+      .map((action) => (action.id === 'add_to_queue' ? { ...action, label: addAllPartsToQueue } : action)),
+  ];
+}
+
 function useRowMenu(
   tracks: readonly Track[],
   { actions, removeTracks }: SharedRowProps,
@@ -130,12 +147,10 @@ function useRowMenu(
 ): ActionMenuProps<RowAction> {
   const t = useTexts();
   const n = tracks.length;
-  const { playFirstPart, removeFromPlaylist, removeAllFromPlaylist, trackRemoved, removedPartsFromPlaylist } =
-    t.library.detail;
+  const { removeFromPlaylist, removeAllFromPlaylist, trackRemoved, removedPartsFromPlaylist } = t.library.detail;
   return {
     actions: () => [
-      ...(n > 1 ? [{ id: 'play_first' as const, icon: PlayArrowIcon, label: playFirstPart }] : []),
-      ...multiTrackMenu(t).filter(({ id }) => !isPart || id !== 'add_to_playlist'),
+      ...(n > 1 ? groupMenu(t) : multiTrackMenu(t).filter(({ id }) => !isPart || id !== 'add_to_playlist')),
       ...(removeTracks
         ? [
             {

@@ -1,5 +1,6 @@
 import DeleteIcon from '@mui/icons-material/DeleteOutlined';
 import { Box } from '@mui/material';
+import { useEffect } from 'react';
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
@@ -20,6 +21,11 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
   const trackActions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
   const allTracks = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks);
+  // Each time the playlist was read anew: rows that are only hidden come back when their removal fails.
+  useEffect(() => {
+    const { tracks } = container.read(playlistDetailProvider(playlist.id));
+    container.read(playlistDetailSelectionProvider.notifier).keepOnly(tracks);
+  }, [container, playlist]);
 
   const remove = async (tracks: readonly Track[]) => {
     const { confirmRemoveTitle, confirmDeleteSongs, deletedSongs, remove } = t.library.detail;

@@ -43,7 +43,7 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
   const [isSaving, setIsSaving] = useState(false);
 
   const create = async () => {
-    const playlist = await showCreatePlaylistDialog(dialogs);
+    const playlist = await showCreatePlaylistDialog(dialogs, { isNameOnly: true });
     if (playlist) membership.toggle(playlist.id);
   };
   const save = async (change: MembershipChange) => {

@@ -12,7 +12,7 @@ import { DownloadsLeftBehindDialog } from './downloads-left-behind-dialog';
 import { PlaylistCoverField } from './playlist-cover-field';
 import { PlaylistRefreshFields } from './playlist-refresh-fields';
 
-export function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
+export function CreatePlaylistDialog({ isNameOnly, ...dialog }: OpenDialog<Playlist> & { isNameOnly: boolean }) {
   const t = useTexts();
   const container = useContainer();
   const create = async ({ name, description }: PlaylistTexts) => {
@@ -24,9 +24,10 @@ export function CreatePlaylistDialog(dialog: OpenDialog<Playlist>) {
   return (
     <PlaylistForm
       dialog={dialog}
-      title={t.library.createPlaylist.createTitle}
+      title={isNameOnly ? t.addToPlaylistDialog.createTitle : t.library.createPlaylist.createTitle}
       submitLabel={t.library.createPlaylist.create}
       onSubmit={create}
+      isNameOnly={isNameOnly}
     />
   );
 }
@@ -83,11 +84,13 @@ interface PlaylistFormProps {
   readonly submitLabel: string;
   /** False when it failed; the list of playlists knows why. */
   readonly onSubmit: (texts: PlaylistTexts) => Promise<boolean>;
+  /** Asks for no description. */
+  readonly isNameOnly?: boolean;
   readonly above?: ReactNode;
   readonly below?: ReactNode;
 }
 
-function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, below }: PlaylistFormProps) {
+function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, isNameOnly, above, below }: PlaylistFormProps) {
   const t = useTexts();
   const container = useContainer();
   const [name, setName] = useState(playlist?.name ?? '');
@@ -126,14 +129,16 @@ function PlaylistForm({ dialog, playlist, title, submitLabel, onSubmit, above, b
             error={isNameMissing}
             helperText={isNameMissing && nameRequired}
           />
-          <TextField
-            multiline
-            maxRows={3}
-            label={descLabel}
-            placeholder={descHint}
-            value={description}
-            onChange={({ target }) => setDescription(target.value)}
-          />
+          {!isNameOnly && (
+            <TextField
+              multiline
+              maxRows={3}
+              label={descLabel}
+              placeholder={descHint}
+              value={description}
+              onChange={({ target }) => setDescription(target.value)}
+            />
+          )}
           {below}
         </DialogContent>
         <DialogActions>

@@ -2,9 +2,14 @@ import type { Playlist } from '../../../data/models/playlist';
 import type { Dialogs } from '../dialogs/dialog-host';
 
 /** Answers the new playlist; undefined when the person thought better of it. */
-export async function showCreatePlaylistDialog(dialogs: Dialogs): Promise<Playlist | undefined> {
+export async function showCreatePlaylistDialog(
+  dialogs: Dialogs,
+  { isNameOnly = false } = {},
+): Promise<Playlist | undefined> {
   const forms = await loadForms();
-  return forms && dialogs.open<Playlist>((dialog) => <forms.CreatePlaylistDialog {...dialog} />);
+  return (
+    forms && dialogs.open<Playlist>((dialog) => <forms.CreatePlaylistDialog {...dialog} isNameOnly={isNameOnly} />)
+  );
 }
 
 export async function showEditPlaylistDialog(dialogs: Dialogs, playlist: Playlist): Promise<void> {
