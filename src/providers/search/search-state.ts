@@ -13,6 +13,8 @@ export interface SearchState {
   readonly awaitedSources: readonly SourceId[];
   readonly isLoading: boolean;
   readonly error: string | null;
+  /** Why the page after those that are shown did not come. */
+  readonly nextPageError: string | null;
   /** Null for all services. */
   readonly selectedSource: SourceId | null;
   /** The last page loaded from each service. */
@@ -31,6 +33,7 @@ export const initialSearchState: SearchState = {
   awaitedSources: [],
   isLoading: false,
   error: null,
+  nextPageError: null,
   selectedSource: null,
   currentPages: new Map(),
   searchOrder: 'relevance',

@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
@@ -55,6 +56,8 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
     ],
   });
   const search = container.read(searchProvider.notifier);
+  const toasts: string[] = [];
+  container.read(toastServiceProvider).messageStream.listen(({ message }) => toasts.push(message));
   /** Waits for all that the search does with the database, which takes one thing after the other. */
   const settled = async () => {
     await new Promise(setImmediate);
@@ -69,6 +72,7 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
   return {
     search,
     settled,
+    toasts,
     /** What the services were asked and have not answered yet. */
     open: () => Object.values(sources).flatMap(({ questions }) => questions.map(({ asked }) => asked)),
     async answer(source: keyof typeof sources, names: string, hasMore = false) {
@@ -123,7 +127,7 @@ it('drops what an older search still finds', async () => {
 });
 
 it('keeps the results while it brings them into another order, and when that fails', async () => {
-  const { search, open, answer, fail, rows, local } = await openSearch();
+  const { search, open, answer, fail, rows, local, toasts } = await openSearch();
   await search.setFilters({ selectedSource: 'youtube', liveRoomFilter: null });
   void search.search('song');
   await answer('youtube', 'a:1 b c:3');
@@ -135,10 +139,13 @@ it('keeps the results while it brings them into another order, and when that fai
   await answer('youtube', 'd:4 e:5');
   expect(rows()).toBe('e d');
 
+  void search.setSearchOrder('relevance');
   void search.setSearchOrder('publishDate');
   await fail('youtube');
-  expect(rows()).toBe('d e');
-  expect(search.state.isLoading).toBe(false);
+  await fail('youtube');
+  expect(rows()).toBe('e d');
+  expect(search.state).toMatchObject({ isLoading: false, searchOrder: 'playCount' });
+  expect(toasts).toEqual(['YouTube: Unknown error']);
 });
 
 it('loads the next page of the services that have one', async () => {

@@ -1,16 +1,18 @@
-import { failureMessage } from '../../core/errors/user-message';
-import { Logger } from '../../core/logging/logger';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import type { Track } from '../../data/models/track';
 import type { VideoPage } from '../../data/models/video-detail';
 import type { LiveSource, SearchOrder, SourceId } from '../../data/sources/capabilities';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
-import { type SearchResults, type SearchService, searchServiceProvider } from '../../services/search/search-service';
+import {
+  type SearchResults,
+  type SearchService,
+  searchFailureMessage,
+  searchServiceProvider,
+} from '../../services/search/search-service';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider } from '../../state/provider';
-import { initialSearchState, type SearchState, sourceTypesForSearch } from './search-state';
-
-const log = new Logger('Search');
+import { hasOnlineTracks, initialSearchState, type SearchState, sourceTypesForSearch } from './search-state';
 
 export interface SearchFilters {
   /** Null for all services. */
@@ -27,6 +29,8 @@ export class SearchNotifier extends Notifier<SearchState> {
   #generation = 0;
   /** Services that failed the last time. No places are kept for them: one that can't be reached fails late. */
   readonly #failedSources = new Set<SourceId>();
+  /** The order in which the online results were asked for, which a newer wish has not replaced yet. */
+  #shownOrder = initialSearchState.searchOrder;
 
   build(): SearchState {
     this.ref.watch(searchServiceProvider);
@@ -51,7 +55,10 @@ export class SearchNotifier extends Notifier<SearchState> {
       awaitedSources: [],
       isLoading: true,
       error: null,
+      nextPageError: null,
     };
+
+    if (!preserveResults) this.#shownOrder = this.state.searchOrder;
 
     // Tracks in the order of their play counts find their places only when all are there.
     const showsProgress = !preserveResults && this.state.searchOrder !== 'playCount';
@@ -60,6 +67,7 @@ export class SearchNotifier extends Notifier<SearchState> {
     } catch (error) {
       this.#fail(isCurrent, 'search failed', error);
     }
+    if (isCurrent()) this.#returnToShownOrder();
   }
 
   async searchLiveRooms(query: string): Promise<void> {
@@ -70,6 +78,7 @@ export class SearchNotifier extends Notifier<SearchState> {
       query: isBlank ? '' : query,
       isLoading: !isBlank,
       error: null,
+      nextPageError: null,
       liveRoomResults: null,
       liveRoomPage: 1,
     };
@@ -88,7 +97,7 @@ export class SearchNotifier extends Notifier<SearchState> {
     const sources = [...onlineResults].filter(([, { hasMore }]) => hasMore);
     if (isLoading || sources.length === 0) return;
     const isCurrent = this.#currency();
-    this.state = { ...this.state, isLoading: true };
+    this.state = { ...this.state, isLoading: true, nextPageError: null };
     try {
       const loaded = await Promise.all(
         sources.map(async ([sourceId, { tracks }]) => {
@@ -108,7 +117,7 @@ export class SearchNotifier extends Notifier<SearchState> {
         isLoading: false,
       };
     } catch (error) {
-      this.#fail(isCurrent, 'loadMoreAll failed', error);
+      this.#failNextPage(isCurrent, 'loadMoreAll failed', error);
     }
   }
 
@@ -116,7 +125,7 @@ export class SearchNotifier extends Notifier<SearchState> {
     const { isLoading, query, liveRoomFilter, liveRoomResults, liveRoomPage } = this.state;
     if (isLoading || !liveRoomResults?.hasMore) return;
     const isCurrent = this.#currency();
-    this.state = { ...this.state, isLoading: true };
+    this.state = { ...this.state, isLoading: true, nextPageError: null };
     try {
       const page = liveRoomPage + 1;
       const next = await this.#liveSource.searchLiveRooms(query, liveRoomFilter ?? 'all', page);
@@ -129,7 +138,7 @@ export class SearchNotifier extends Notifier<SearchState> {
         isLoading: false,
       };
     } catch (error) {
-      this.#fail(isCurrent, 'loadMoreLiveRooms failed', error);
+      this.#failNextPage(isCurrent, 'loadMoreLiveRooms failed', error);
     }
   }
 
@@ -198,6 +207,7 @@ export class SearchNotifier extends Notifier<SearchState> {
     if (!isCurrent()) return;
     // Results on screen are better than a message that newer ones failed.
     const keepsEarlier = online.results.size === 0 && online.error !== null;
+    if (!keepsEarlier) this.#shownOrder = searchOrder;
     this.state = {
       ...this.state,
       localResults: local,
@@ -209,6 +219,16 @@ export class SearchNotifier extends Notifier<SearchState> {
       error: online.error,
       isLoading: false,
     };
+  }
+
+  /** Results that stay because another order failed don't stand under that order's name. */
+  #returnToShownOrder(): void {
+    const { searchOrder, error } = this.state;
+    if (searchOrder === this.#shownOrder || error === null || !hasOnlineTracks(this.state)) return;
+    this.state = { ...this.state, searchOrder: this.#shownOrder };
+    // Every service has failed; one line says enough.
+    const [reason = error] = error.split('\n');
+    this.ref.read(toastServiceProvider).showError(reason);
   }
 
   /** A new wish, which makes all earlier ones outdated. */
@@ -226,7 +246,12 @@ export class SearchNotifier extends Notifier<SearchState> {
 
   #fail(isCurrent: () => boolean, message: string, error: unknown): void {
     if (isCurrent()) {
-      this.state = { ...this.state, awaitedSources: [], isLoading: false, error: failureMessage(log, message, error) };
+      this.state = { ...this.state, awaitedSources: [], isLoading: false, error: searchFailureMessage(message, error) };
     }
+  }
+
+  #failNextPage(isCurrent: () => boolean, message: string, error: unknown): void {
+    if (isCurrent())
+      this.state = { ...this.state, isLoading: false, nextPageError: searchFailureMessage(message, error) };
   }
 }

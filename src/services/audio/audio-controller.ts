@@ -1,4 +1,5 @@
 import { failureMessage } from '../../core/errors/user-message';
+import { WordedError } from '../../core/errors/worded-error';
 import { Logger } from '../../core/logging/logger';
 import { type LoopMode, loopModes } from '../../data/models/play-queue';
 import type { Playlist } from '../../data/models/playlist';
@@ -224,7 +225,7 @@ export class AudioController {
 
   /** Fails with a message for the person when the Mix can't be had. */
   async startMixFromPlaylist({ name, mixPlaylistId, mixSeedVideoId }: Playlist): Promise<void> {
-    if (!mixPlaylistId || !mixSeedVideoId) throw new Error(t.library.main.mixInfoIncomplete);
+    if (!mixPlaylistId || !mixSeedVideoId) throw new WordedError(t.library.main.mixInfoIncomplete);
     await this.initialize();
     await this.#callOff('Mix playback started');
     const { playback } = this.#parts;

@@ -1,4 +1,6 @@
+import { isSourceFailure } from '../../core/errors/source-failure';
 import { failureMessage } from '../../core/errors/user-message';
+import { WordedError } from '../../core/errors/worded-error';
 import { Logger } from '../../core/logging/logger';
 import type { SearchHistory } from '../../data/models/search-history';
 import { SourceIds } from '../../data/models/source-ids';
@@ -30,8 +32,15 @@ export interface MultiSourceSearchResult {
 /** Told whenever a service has answered or failed: what is there, and who is still to answer. */
 export type SearchProgress = (results: SearchResults, awaited: readonly SourceId[]) => void;
 
-export class SearchException extends Error {
+export class SearchException extends WordedError {
   override readonly name = 'SearchException';
+}
+
+/** Logs the failure and words it. The usual words for what is missing or refused speak of a song; a search has none. */
+export function searchFailureMessage(message: string, error: unknown): string {
+  const reason = failureMessage(log, message, error);
+  const isRefusal = isSourceFailure(error) && (error.kind === 'unavailable' || error.kind === 'permissionDenied');
+  return isRefusal ? t.error.serverErrorSubtitle : reason;
 }
 
 export const searchServiceProvider = provider(
@@ -72,7 +81,7 @@ export class SearchService {
         const result = await this.#sources.searchSource(sourceId)?.search(query, 1, RESULTS_PER_PAGE, order);
         if (result) results.set(sourceId, result);
       } catch (error) {
-        const reason = failureMessage(log, `Searching ${sourceId} failed`, error);
+        const reason = searchFailureMessage(`Searching ${sourceId} failed`, error);
         errors.push(`${SourceIds.displayNameFor(sourceId)}: ${reason}`);
       }
       awaited.delete(sourceId);

@@ -1,15 +1,9 @@
-import { Box, CircularProgress, Typography } from '@mui/material';
+import { Typography } from '@mui/material';
 import { type ReactElement, useMemo } from 'react';
 import { partKey } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
-import { searchProvider } from '../../../providers/search/search';
-import {
-  hasMoreOnlineResults,
-  isFirstPageAwaited,
-  mixedOnlineTracks,
-  type SearchState,
-} from '../../../providers/search/search-state';
+import { isFirstPageAwaited, mixedOnlineTracks, type SearchState } from '../../../providers/search/search-state';
 import { videoPartsProvider } from '../../../providers/search/video-parts';
 import { useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
@@ -22,12 +16,12 @@ import { ResultPlaceholder, SectionPlaceholder } from './result-placeholder';
 const placeholder = <ResultPlaceholder />;
 
 /** Everything in the list of results, from top to end. Places are kept for what is still to come. */
-export function useResultRows(state: SearchState, actions: ResultActions): readonly ReactElement[] {
+export function useResultRows(state: SearchState, actions: ResultActions, end: ReactElement): readonly ReactElement[] {
   const localRows = useLocalRows(state.localResults, actions.tracks);
   const onlineRows = useOnlineRows(state, actions);
   return isFirstPageAwaited(state)
     ? [<SectionPlaceholder key="section" />, ...Array<ReactElement>(20).fill(placeholder)]
-    : [...localRows, ...onlineRows, <ListEnd key="end" />];
+    : [...localRows, ...onlineRows, end];
 }
 
 function useLocalRows(tracks: readonly Track[], actions: TrackActionCoordinator): readonly ReactElement[] {
@@ -84,18 +78,5 @@ function SectionHeader({ text }: { text: string }) {
     <Typography variant="subtitle2" component="h2" sx={{ px: 1, pt: 1.5, pb: 0.5 }}>
       {text}
     </Typography>
-  );
-}
-
-function ListEnd() {
-  const t = useTexts();
-  const end = useWatch(searchProvider, (state) =>
-    state.isLoading ? 'loading' : hasMoreOnlineResults(state) ? 'more' : 'all',
-  );
-  return (
-    <Box sx={{ height: 64, display: 'grid', placeContent: 'center', color: 'outline' }}>
-      {end === 'loading' && <CircularProgress size={24} />}
-      {end === 'all' && <Typography variant="caption">{t.searchPage.allLoaded}</Typography>}
-    </Box>
   );
 }

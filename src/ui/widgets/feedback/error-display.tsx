@@ -53,6 +53,7 @@ export function ErrorDisplay({ type, message, onRetry, icon, title, action }: Er
         alignItems: 'center',
         justifyContent: 'center',
         textAlign: 'center',
+        overflowWrap: 'anywhere',
       }}
     >
       <Icon sx={{ fontSize: 80, color: type === 'empty' ? 'outline' : 'error.main' }} />

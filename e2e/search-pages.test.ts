@@ -1,0 +1,45 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { it } from './tools/journey';
+import type { Qor } from './tools/qor';
+import { untilStill } from './tools/until-still';
+
+const SEARCH_PATH = '/youtubei/v1/search';
+
+const searchRequests = (qor: Qor) => qor.standIn.requests.filter(({ path }) => path === SEARCH_PATH);
+
+/** Finds two pages of songs. */
+async function search(page: Page): Promise<void> {
+  await page.getByRole('navigation').getByText('Search').click();
+  await page.getByRole('button', { name: 'YouTube' }).click();
+  await page.getByRole('search').getByRole('textbox').fill('a e i o');
+  await page.keyboard.press('Enter');
+}
+
+it('says that the next page failed, and asks for it again only after the next scroll', async ({ qor }) => {
+  const page = await qor.open({ viewport: { width: 320, height: 560 } });
+  await search(page);
+  await page.getByText('Online Results').hover();
+  await untilStill(page);
+  expect(searchRequests(qor)).toHaveLength(1);
+
+  qor.standIn.control.fail = { [SEARCH_PATH]: 503 };
+  await page.mouse.wheel(0, 5000);
+  await page.getByRole('alert').getByText('Service temporarily unavailable').waitFor();
+  await page.setViewportSize({ width: 320, height: 580 });
+  await untilStill(page);
+  expect(searchRequests(qor)).toHaveLength(2);
+
+  qor.standIn.control.fail = {};
+  await page.mouse.wheel(0, -5000);
+  await page.getByText('Online Results').hover();
+  await page.mouse.wheel(0, 5000);
+  await expect.poll(() => searchRequests(qor)).toHaveLength(3);
+});
+
+it('fills a window that is taller than the first page', async ({ qor }) => {
+  const page = await qor.open({ viewport: { width: 900, height: 2400 } });
+  await search(page);
+  await page.getByText('All loaded').waitFor();
+  expect(searchRequests(qor)).toHaveLength(2);
+});
