@@ -4,10 +4,10 @@ import { join } from 'node:path';
 import SqliteDatabase from 'better-sqlite3';
 import { RpcSession, RpcTarget } from 'capnweb';
 import { WebSocket, WebSocketServer } from 'ws';
+import { connectAsPage } from '../e2e/tools/connect-as-page';
 import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from '../e2e/tools/run-qor';
 import { PageListener } from '../host/server/page-listener';
 import { socketTransport } from '../host/server/socket-transport';
-import { reachHost } from '../src/platform/bridge';
 import { databaseExtension } from '../src/platform/database';
 import type { HostPlatform } from '../src/platform/platform';
 import { compared, type Print, timed } from './timing';
@@ -21,7 +21,7 @@ export async function benchGround(print: Print): Promise<void> {
   await benchStart(print);
   const folder = await temporaryFolder();
   const qor = runQor(folder, ['--no-window']);
-  const { host, socket } = await connect(await printedAddress(qor));
+  const { host, socket } = await connectAsPage(await printedAddress(qor));
   await benchCalls(print, host);
   await benchRecords(print, host);
   await benchMemory(print, host);
@@ -32,7 +32,7 @@ export async function benchGround(print: Print): Promise<void> {
 async function benchStart(print: Print): Promise<void> {
   const start = await timed(async () => {
     const qor = runQor(await temporaryFolder(), ['--no-window']);
-    await enter(await printedAddress(qor));
+    await fetch(await printedAddress(qor));
     await end(qor);
   }, 5);
   const bare = await timed(async () => {
@@ -160,22 +160,6 @@ function heapBytes(): number {
 
 function mebibytes(bytes: number): string {
   return `${bytes < 0 ? '' : '+'}${(bytes / 1024 / 1024).toFixed(1)} MiB`;
-}
-
-async function enter(address: string): Promise<{ origin: string; cookie: string }> {
-  const response = await fetch(address, { redirect: 'manual' });
-  const cookie = response.headers.get('set-cookie')?.split(';')[0] ?? '';
-  const { origin } = new URL(address);
-  await (await fetch(origin, { headers: { cookie } })).text();
-  return { origin, cookie };
-}
-
-/** Connects as the page does. */
-async function connect(address: string): Promise<{ host: HostPlatform; socket: WebSocket }> {
-  const { origin, cookie } = await enter(address);
-  const socket = new WebSocket(`${origin.replace('http', 'ws')}/bridge`, { headers: { origin, cookie } });
-  await new Promise((resolve) => socket.once('open', resolve));
-  return { host: await reachHost(socketTransport(socket)), socket };
 }
 
 async function end(qor: RunningQor): Promise<void> {

@@ -50,7 +50,9 @@ async function start(folder: string): Promise<Start> {
 function sumOfLoad(page: Page): () => Promise<number> {
   const sizes: Promise<number>[] = [];
   page.on('response', (response) => {
-    if (response.ok()) sizes.push(response.body().then((body) => gzipSync(body).length));
+    // The entrance has given way to the page before its few bytes can be read.
+    if (response.ok() && new URL(response.url()).pathname !== '/enter')
+      sizes.push(response.body().then((body) => gzipSync(body).length));
   });
   return async () => (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
 }

@@ -1,23 +1,29 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
-import type { IncomingMessage, OutgoingHttpHeaders } from 'node:http';
+import type { IncomingMessage, ServerResponse } from 'node:http';
+import { SECRET } from '../../src/platform/window-seat';
 import type { WindowEntry } from '../window/window';
 
 const ENTRANCE = '/enter';
+const WAITING_ROOM = '/wait';
 
 /**
- * Any page of any site can send requests to a loopback port. This host answers only who knows its secret, from
- * its own origin: nobody else reaches the library, the files or the logins.
+ * Any page of any site can send requests to a loopback port, and browsers give a cookie to every port of a host.
+ * So who enters gets two things: a pass in a cookie, which is good for the page's files and no more, and the secret
+ * that opens the bridge, in the storage of QOR's own origin.
  */
 export class Guard {
   readonly #secret = randomBytes(32).toString('base64url');
+  readonly #pass = randomBytes(32).toString('base64url');
   readonly #host: string;
-  /** Browsers give a cookie to every port of a host, so its name holds the port. */
-  readonly #cookie: string;
+  readonly #passCookie: string;
+  /** Brings the secret to the entrance for QOR's own window, and is deleted there. */
+  readonly #secretCookie: string;
   #windowHasCookie: Promise<void> = Promise.resolve();
 
   constructor(port: number) {
     this.#host = `127.0.0.1:${port}`;
-    this.#cookie = `qor-${port}`;
+    this.#passCookie = `qor-${port}`;
+    this.#secretCookie = `qor-${port}-secret`;
   }
 
   get origin(): string {
@@ -26,7 +32,7 @@ export class Guard {
 
   /** The address that opens QOR in any browser of the person who started it. */
   get entrance(): string {
-    return `${this.origin}${ENTRANCE}?secret=${this.#secret}`;
+    return `${this.origin}${ENTRANCE}?${SECRET}=${this.#secret}`;
   }
 
   /**
@@ -34,7 +40,7 @@ export class Guard {
    * address holds no secret, and the cookie comes another way. The browser waits at the address until it has it.
    */
   get windowEntry(): WindowEntry {
-    return { address: `${this.origin}${ENTRANCE}`, cookie: { name: this.#cookie, value: this.#secret } };
+    return { address: this.origin + WAITING_ROOM, cookie: { name: this.#secretCookie, value: this.#secret } };
   }
 
   /** Has the window that this program opens wait for its cookie. */
@@ -42,36 +48,57 @@ export class Guard {
     this.#windowHasCookie = hasCookie;
   }
 
-  /** How who comes to the entrance is sent on, or null. */
-  async admit(request: IncomingMessage): Promise<OutgoingHttpHeaders | null> {
+  /** Answers who is on the way in. False for anybody else. */
+  async admit(request: IncomingMessage, response: ServerResponse): Promise<boolean> {
+    if (request.headers.host !== this.#host) return false;
     const { pathname, searchParams } = targetOf(request);
-    if (pathname !== ENTRANCE || request.headers.host !== this.#host) return null;
-    const secret = searchParams.get('secret');
-    if (secret === null) {
+    if (pathname === WAITING_ROOM) {
       await this.#windowHasCookie;
-      return { location: '/' };
+      response.writeHead(303, { location: ENTRANCE }).end();
+    } else if (pathname === ENTRANCE) {
+      const given = searchParams.get(SECRET) ?? cookieOf(request, this.#secretCookie);
+      if (isSame(given, this.#secret)) this.#handOver(response);
+      else refuse(response);
+    } else {
+      return false;
     }
-    if (!this.#isSecret(secret)) return null;
-    return { location: '/', 'set-cookie': `${this.#cookie}=${this.#secret}; Path=/; HttpOnly; SameSite=Strict` };
+    return true;
   }
 
-  allows(request: IncomingMessage): boolean {
-    const { host, origin, cookie = '' } = request.headers;
-    const site = request.headers['sec-fetch-site'] ?? 'same-origin';
-    const isOwn = host === this.#host && (origin === undefined || origin === this.origin);
-    // Another port of this machine counts as the same site, so its requests carry the cookie too.
-    return isOwn && (site === 'same-origin' || site === 'none') && this.#isSecret(cookieValue(cookie, this.#cookie));
+  /** False for what a browser asks on behalf of another page, also of one on another port. */
+  isOwn({ headers }: IncomingMessage): boolean {
+    const { host, origin = this.origin, 'sec-fetch-site': site = 'none' } = headers;
+    return host === this.#host && origin === this.origin && (site === 'same-origin' || site === 'none');
   }
 
-  /** Browsers always name the origin of a socket; who doesn't is no page of ours. */
+  hasPass(request: IncomingMessage): boolean {
+    return isSame(cookieOf(request, this.#passCookie), this.#pass);
+  }
+
   allowsSocket(request: IncomingMessage): boolean {
-    return request.headers.origin === this.origin && this.allows(request);
+    // Browsers always name the origin of a socket; who doesn't is no page of ours.
+    const isOwnPage = request.headers.origin === this.origin && this.isOwn(request);
+    return isOwnPage && isSame(targetOf(request).searchParams.get(SECRET) ?? '', this.#secret);
   }
 
-  #isSecret(given: string): boolean {
-    const [a, b] = [Buffer.from(given), Buffer.from(this.#secret)];
-    return a.length === b.length && timingSafeEqual(a, b);
+  #handOver(response: ServerResponse): void {
+    const nonce = randomBytes(16).toString('base64');
+    response.writeHead(200, {
+      'content-type': 'text/html; charset=utf-8',
+      'cache-control': 'no-store',
+      'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; frame-ancestors 'none'`,
+      'set-cookie': [
+        `${this.#passCookie}=${this.#pass}; Path=/; HttpOnly; SameSite=Strict`,
+        `${this.#secretCookie}=; Path=/; Max-Age=0`,
+      ],
+    });
+    response.end(`<!doctype html><meta name="color-scheme" content="light dark"><title>QOR</title>
+      <script nonce="${nonce}">localStorage.setItem('${SECRET}', '${this.#secret}'); location.replace('/');</script>`);
   }
+}
+
+export function refuse(response: ServerResponse): void {
+  response.writeHead(403, { 'content-type': 'text/plain' }).end('Start QOR to open its window.');
 }
 
 /** The path and query of a request, whatever stands there. */
@@ -79,7 +106,12 @@ export function targetOf({ url = '' }: IncomingMessage): URL {
   return new URL(`http://host/${url.replace(/^\/+/, '')}`);
 }
 
-function cookieValue(cookies: string, name: string): string {
-  const pair = cookies.split('; ').find((cookie) => cookie.startsWith(`${name}=`));
+function cookieOf({ headers }: IncomingMessage, name: string): string {
+  const pair = headers.cookie?.split('; ').find((cookie) => cookie.startsWith(`${name}=`));
   return pair?.slice(name.length + 1) ?? '';
+}
+
+function isSame(given: string, expected: string): boolean {
+  const [a, b] = [Buffer.from(given), Buffer.from(expected)];
+  return a.length === b.length && timingSafeEqual(a, b);
 }

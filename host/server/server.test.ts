@@ -11,12 +11,15 @@ let test: TestMachine;
 let server: HostServer;
 let cookie: string;
 let mediaPath: string;
+let bridgePath: string;
 
 beforeAll(async () => {
   test = await openTestMachine();
   await writeFile(`${test.folder}/index.html`, 'the page');
+  await writeFile(`${test.folder}/cover.png`, 'a picture');
   server = await HostServer.start({ machine: test.machine, pageFolder: test.folder });
   mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
+  bridgePath = `/bridge${new URL(server.guard.entrance).search}`;
   const entered = await ask(server.guard.entrance.replace(server.guard.origin, ''), {});
   cookie = String(entered.headers['set-cookie']).split(';')[0] ?? '';
 });
@@ -59,8 +62,6 @@ function connect(path: string, headers: Record<string, string>): Promise<{ socke
 it('answers only its own page', async () => {
   const own = () => ({ cookie });
   const refused: [string, Record<string, string>][] = [
-    ['no secret', {}],
-    ['a wrong secret', { cookie: `${cookie.slice(0, -4)}AAAA` }],
     ['a foreign Host, as after a rebound name', { ...own(), host: 'evil.example' }],
     ['a foreign Origin', { ...own(), origin: 'https://evil.example' }],
     ['another port of this machine', { ...own(), origin: 'http://127.0.0.1:1' }],
@@ -72,16 +73,26 @@ it('answers only its own page', async () => {
       expect([path, what, (await ask(path, headers)).status]).toEqual([path, what, 403]);
     expect((await ask(path, own())).status).not.toBe(403);
   }
-  expect((await ask('/enter?secret=wrong', {})).status).toBe(403);
 
   for (const [what, headers] of [...refused, ['no Origin', own()] as const]) {
-    const { code } = await connect('/bridge', {
+    const { code } = await connect(bridgePath, {
       origin: server.guard.origin,
       ...headers,
       ...('no Origin' === what ? { origin: '' } : {}),
     });
     expect([what, code]).toEqual([what, 403]);
   }
+});
+
+it('gives the page for the pass, the bridge for the secret, and a medium for its name', async () => {
+  expect((await ask('/', {})).status).toBe(403);
+  expect((await ask('/assets/index.js', { cookie: `${cookie.slice(0, -4)}AAAA` })).status).toBe(403);
+  expect((await ask('/enter?secret=wrong', { cookie })).status).toBe(403);
+  for (const path of ['/bridge', `${bridgePath.slice(0, -4)}AAAA`]) {
+    expect((await connect(path, { cookie, origin: server.guard.origin })).code).toBe(403);
+  }
+  expect((await ask(mediaPath, {})).status).toBe(200);
+  expect((await ask(`${mediaPath.slice(0, -4)}AAAA`, {})).status).toBe(404);
 });
 
 it('keeps its secret out of the address of its window, which waits there for its cookie', async () => {
@@ -97,8 +108,9 @@ it('keeps its secret out of the address of its window, which waits there for its
   expect(await Promise.race([opening, ask('/', {})])).toMatchObject({ status: 403 });
   giveCookie();
   const { status, headers } = await opening;
-  expect([status, headers.location, headers['set-cookie']]).toEqual([303, '/', undefined]);
-  expect((await ask('/', { cookie: `${given.name}=${given.value}` })).status).toBe(200);
+  expect([status, headers.location, headers['set-cookie']]).toEqual([303, '/enter', undefined]);
+  expect((await ask('/enter', {})).status).toBe(403);
+  expect((await ask('/enter', { cookie: `${given.name}=${given.value}` })).status).toBe(200);
 });
 
 it('survives sockets that are refused and break off', async () => {
@@ -114,11 +126,11 @@ it('survives sockets that are refused and break off', async () => {
 
 it('serves one window at a time', async () => {
   const headers = { cookie, origin: server.guard.origin };
-  const first = await connect('/bridge', headers);
+  const first = await connect(bridgePath, headers);
   expect(first.code).toBe(0);
-  expect((await connect('/bridge', headers)).code).toBe(SEAT_TAKEN);
+  expect((await connect(bridgePath, headers)).code).toBe(SEAT_TAKEN);
   const lost = new Promise((resolve) => first.socket.once('close', resolve));
-  const second = await connect('/bridge?take-over', headers);
+  const second = await connect(`${bridgePath}&take-over`, headers);
   expect(second.code).toBe(0);
   expect(await lost).toBe(SEAT_LOST);
   second.socket.close();

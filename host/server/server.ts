@@ -5,7 +5,7 @@ import { type WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_LIMITS } from '../../src/platform/bridge';
 import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../../src/platform/window-seat';
 import type { Machine } from '../machine';
-import { Guard, targetOf } from './guard';
+import { Guard, refuse, targetOf } from './guard';
 import { PageFiles } from './page-files';
 import { socketTransport } from './socket-transport';
 
@@ -68,17 +68,12 @@ export class HostServer {
     response.setHeader('cross-origin-resource-policy', 'same-origin');
     response.setHeader('x-content-type-options', 'nosniff');
     response.setHeader('referrer-policy', 'no-referrer');
-    const admission = await this.guard.admit(request);
-    if (admission) {
-      response.writeHead(303, admission).end();
-      return;
-    }
-    if (!this.guard.allows(request)) {
-      response.writeHead(403, { 'content-type': 'text/plain' }).end('Start QOR to open its window.');
-      return;
-    }
+    if (await this.guard.admit(request, response)) return;
+    if (!this.guard.isOwn(request)) return refuse(response);
     const { pathname } = targetOf(request);
+    // Sounds and pictures need no pass, which libmpv doesn't have: nobody can guess their names.
     if (await this.#options.machine.serve(pathname, request, response)) return;
+    if (!this.guard.hasPass(request)) return refuse(response);
     await this.#pageFiles.serve(pathname, response);
   }
 

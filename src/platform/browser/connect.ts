@@ -1,7 +1,7 @@
 import { reachHost } from '../bridge';
 import { BridgeTransport } from '../bridge-transport';
 import type { HostPlatform } from '../platform';
-import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../window-seat';
+import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, SECRET, TAKE_OVER } from '../window-seat';
 
 export type Connection =
   | { readonly kind: 'connected'; readonly host: HostPlatform; readonly lost: Promise<ConnectionLoss> }
@@ -15,6 +15,7 @@ export type ConnectionLoss = 'takenOver' | 'ended';
 export async function connectToHost({ takeOver }: { takeOver: boolean }): Promise<Connection> {
   const url = new URL(BRIDGE_PATH, location.href);
   url.protocol = 'ws:';
+  url.searchParams.set(SECRET, localStorage.getItem(SECRET) ?? '');
   if (takeOver) url.searchParams.set(TAKE_OVER, '');
   const socket = new WebSocket(url);
   const closed = new Promise<CloseEvent>((resolve) => {
