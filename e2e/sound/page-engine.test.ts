@@ -33,6 +33,11 @@ const answers: Record<string, RequestListener> = {
     response.writeHead(200, { 'content-type': 'audio/mp4', 'content-length': bytes.length });
     response.write(bytes.subarray(0, 60_000), () => setTimeout(() => response.destroy(), 500));
   },
+  /** The beginning of the tone, and no time for the rest. */
+  '/overloaded': (request, response) => {
+    if (request.headers.range === 'bytes=0-') answers['/cut']?.(request, response);
+    else response.writeHead(503).end();
+  },
   /** Half of the tone, then nothing for a moment, then the rest. */
   '/interrupted': async (request, response) => {
     const bytes = await readFile(await tone('left', 'm4a', 4));
@@ -125,7 +130,7 @@ it('tells why a medium can not be played', async () => {
   );
   expect(reasons).toEqual({
     missing: 'MediaUnopenable',
-    broken: 'UnclassifiedFailure',
+    broken: 'TransportFailed',
     page: 'MediaUnopenable',
     closed: 'TransportFailed',
     text: 'MediaUnopenable',
@@ -145,9 +150,13 @@ it('notices a stream that ends before its time', async () => {
       await service.stop();
       return endReasons.map((reason) => `${reason.type}${'kind' in reason ? `, ${reason.kind}` : ''}`);
     };
-    return { half: await endOf('/half'), cut: await endOf('/cut') };
+    return { half: await endOf('/half'), cut: await endOf('/cut'), overloaded: await endOf('/overloaded') };
   }, base);
-  expect(ends).toEqual({ half: ['TransportFailed, reset'], cut: ['TransportFailed, reset'] });
+  expect(ends).toEqual({
+    half: ['TransportFailed, reset'],
+    cut: ['TransportFailed, reset'],
+    overloaded: ['TransportFailed, unknown'],
+  });
 });
 
 it('plays on when the connection is lost for a moment', async () => {

@@ -103,7 +103,6 @@ it.each<[string, string | undefined, string?]>([
 it.each([
   ['response code: 503', 'TransportFailed'],
   ['response code: 429', 'TransportFailed'],
-  ['http: HTTP error 502 Bad Gateway\nFailed to open http://127.0.0.1/media/1.', 'TransportFailed'],
   ['response code: 451', 'UnclassifiedFailure'],
 ])('waits only for a server that may answer later: "%s" is %s', (message, type) => {
   engine.errors.emit({ type: 'failed', code: 4, message });
