@@ -153,5 +153,5 @@ it('cleans the library of tracks that only earlier queues held', async () => {
   await queue.playAll(tracks('bd'));
   await openQueue(library);
   await library.clock.advance(10_000);
-  expect(await new TrackRepository(library.db).count()).toBe(2);
+  await expect.poll(() => new TrackRepository(library.db).count()).toBe(2);
 });
