@@ -56,9 +56,20 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
       <App />
     </ContainerScope>,
   );
-  clock.after(FIRST_SCREEN_MS, () => void loadPagesAhead());
+  const afterFirstScreen = clock.after(FIRST_SCREEN_MS, () => void loadTheRest(container));
   showAbsence(await connection.lost);
+  afterFirstScreen.cancel();
   container.dispose();
+}
+
+async function loadTheRest(container: Container): Promise<void> {
+  void loadPagesAhead();
+  const { startBackgroundWork } = await import('./background-work');
+  // A library that does not open is told of by the first screen.
+  await container.read(databaseProvider.future).then(
+    () => startBackgroundWork(container),
+    () => {},
+  );
 }
 
 function showAbsence(reason: Absence): void {

@@ -1,0 +1,12 @@
+import { playbackSettingsProvider } from './providers/audio/playback-settings';
+import type { Container } from './state/container';
+import type { Provider } from './state/provider';
+
+/** What is at work for as long as QOR runs, whichever page is shown. Making a provider starts its work. */
+const work: readonly Provider<unknown>[] = [playbackSettingsProvider];
+
+/** Once the library is open and the first screen stands. */
+export function startBackgroundWork(container: Container): void {
+  // One that is listened to is made anew when what it depends on has changed.
+  for (const provider of work) container.listen(provider, () => {});
+}
