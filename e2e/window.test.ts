@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -10,6 +9,7 @@ import {
   controlAddress,
   headlessBrowserPath,
   printedAddress,
+  processesWith,
   type RunningQor,
   removeFolder,
   runQor,
@@ -41,14 +41,8 @@ function start(parameters: readonly string[] = [], environment: Record<string, s
   return qor;
 }
 
-/** Processes that were started with this test's folder. */
-function processes(): string[] {
-  const lines = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
-  return lines.filter((line) => line.includes(folder));
-}
-
 async function firstPage() {
-  const browser = await chromium.connectOverCDP(await controlAddress(folder));
+  const browser = await chromium.connectOverCDP(await controlAddress(join(folder, 'window')));
   return until(
     () => browser.contexts()[0]?.pages()[0],
     () => 'no window',
@@ -69,7 +63,7 @@ it('lives as long as its last window: a reload is no closing', async () => {
   await page.getByRole('navigation').waitFor();
   await page.close();
   expect(await qor.ended).toBe(0);
-  expect(processes()).toEqual([]);
+  expect(processesWith(folder)).toEqual([]);
 });
 
 it.each([
@@ -98,7 +92,7 @@ it('ends on a signal and leaves no process behind', async () => {
   await window();
   qor.process.kill('SIGTERM');
   expect(await qor.ended).toBe(0);
-  expect(processes()).toEqual([]);
+  expect(processesWith(folder)).toEqual([]);
 });
 
 it('starts once for each data folder, also after it was killed', async () => {

@@ -17,6 +17,8 @@ import type { SecretKeys } from './storage/secret-key';
 import { HostSecrets } from './storage/secrets';
 import { HostSystem, type LookUpHost } from './system/system';
 import { Warnings } from './system/warnings';
+import { LoginBrowsers } from './window/login/login-browsers';
+import { HostLoginWindows } from './window/login/login-windows';
 
 const MEDIA_PATH = '/media/';
 const IMAGES_PATH = '/images/';
@@ -39,6 +41,7 @@ export interface MachineOptions {
 /** What all pages of one host share. */
 export class Machine {
   readonly media: MediaRelay;
+  readonly loginBrowsers: LoginBrowsers;
   readonly #options: MachineOptions;
   readonly #access: FolderAccess;
   readonly #outgoing: Outgoing;
@@ -56,6 +59,8 @@ export class Machine {
     this.media = new MediaRelay(this.#outgoing, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
     this.#images = new ImageRelay(this.#outgoing, this.#imageFiles);
+    const diversion = options.rewriteUrl ? this.#outgoing : null;
+    this.loginBrowsers = new LoginBrowsers(join(options.folders.temporary, 'login-windows'), diversion);
   }
 
   /** Sounds and pictures, which the page loads by address. False for any other path. */
@@ -78,6 +83,7 @@ export class Machine {
       media: new HostMedia(this.media, origin + MEDIA_PATH),
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
+      loginWindows: new HostLoginWindows(this.loginBrowsers),
       workers: new HostWorkers(jobThreadFile),
       system: new HostSystem({ version, access: this.#access, warnings: this.#warnings, lookUpHost }),
     });

@@ -71,6 +71,7 @@ export async function runHost(
   greeting = null;
   await window?.close();
   await server.close();
+  await machine.loginBrowsers.closeAll();
   instance.close();
 }
 

@@ -3,20 +3,26 @@ import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
 import { bilibiliRoutes } from './bilibili/bilibili';
+import { bilibiliWebLoginRoutes } from './bilibili/bilibili-web-login';
 import { defaultControl, type StandInControl } from './control';
 import { failAsTold } from './failures';
 import { type Internet, internetAt } from './internet';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
+import { neteaseWebLoginRoutes } from './netease/netease-web-login';
 import { lyricsRoutes } from './other-services/lyrics';
 import { playlistLinkRoutes } from './other-services/playlist-links';
 import { isForHost, isForPath, type Route, type StandInRequest, type StandInResponse } from './route';
 import { youtubeRoutes } from './youtube/youtube';
+import { youtubeWebLoginRoutes } from './youtube/youtube-web-login';
 
 const routes: readonly Route[] = [
   ...bilibiliRoutes,
   ...youtubeRoutes,
   ...neteaseRoutes,
+  ...bilibiliWebLoginRoutes,
+  ...youtubeWebLoginRoutes,
+  ...neteaseWebLoginRoutes,
   ...playlistLinkRoutes,
   ...lyricsRoutes,
   ...pictureRoutes,

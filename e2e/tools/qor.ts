@@ -1,7 +1,7 @@
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { type StandIn, startStandIn } from '../../stand-in/server';
 import { launchBrowser } from './launch-browser';
-import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
+import { headlessBrowserPath, printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
 
 /** QOR on a data folder of its own, with the stand-in for its internet. */
 export class Qor {
@@ -29,7 +29,7 @@ export class Qor {
     await this.#window?.close();
     this.#host ??= runQor(this.folder, ['--no-window'], {
       program: 'dist/e2e/host.js',
-      environment: { QOR_STAND_IN: this.standIn.url },
+      environment: { QOR_STAND_IN: this.standIn.url, PATH: await headlessBrowserPath(this.folder) },
     });
     const address = await printedAddress(this.#host);
     this.#window = await this.#browser.newContext({ locale: 'en', ...window });

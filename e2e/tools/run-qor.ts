@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
@@ -64,12 +64,18 @@ export async function headlessBrowserPath(folder: string): Promise<string> {
 }
 
 /** Where that browser is controlled. */
-export async function controlAddress(folder: string): Promise<string> {
+export async function controlAddress(profileFolder: string): Promise<string> {
   const port = await until(
-    () => readFile(join(folder, 'window', 'DevToolsActivePort'), 'utf8').catch(() => undefined),
+    () => readFile(join(profileFolder, 'DevToolsActivePort'), 'utf8').catch(() => undefined),
     () => 'the browser did not start',
   );
   return `http://127.0.0.1:${port.split('\n')[0]}`;
+}
+
+/** The command lines of the running processes that hold the text. */
+export function processesWith(text: string): string[] {
+  const lines = execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).split('\n');
+  return lines.filter((line) => line.includes(text));
 }
 
 export async function until<T>(

@@ -42,6 +42,10 @@ export class LentPlatform extends RpcTarget implements HostPlatform {
     return this.#parts.secrets;
   }
 
+  get loginWindows() {
+    return this.#parts.loginWindows;
+  }
+
   get workers() {
     return this.#parts.workers;
   }

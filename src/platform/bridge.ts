@@ -11,8 +11,8 @@ export const BRIDGE_LIMITS = { maxMessageSize: 512 * 1024 * 1024 };
 export async function reachHost(transport: AnyRpcTransport): Promise<HostPlatform> {
   const session = new RpcSession(transport, undefined, { limits: BRIDGE_LIMITS });
   const root = session.getRemoteMain() as unknown as { [Part in keyof HostPlatform]: Promise<HostPlatform[Part]> };
-  const [systemName, audioEngines, files, databases, http, media, images, secrets, workers, system] = await Promise.all(
-    [
+  const [systemName, audioEngines, files, databases, http, media, images, secrets, loginWindows, workers, system] =
+    await Promise.all([
       root.systemName,
       root.audioEngines,
       root.files,
@@ -21,9 +21,9 @@ export async function reachHost(transport: AnyRpcTransport): Promise<HostPlatfor
       root.media,
       root.images,
       root.secrets,
+      root.loginWindows,
       root.workers,
       root.system,
-    ],
-  );
-  return { systemName, audioEngines, files, databases, http, media, images, secrets, workers, system };
+    ]);
+  return { systemName, audioEngines, files, databases, http, media, images, secrets, loginWindows, workers, system };
 }

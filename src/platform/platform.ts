@@ -4,6 +4,7 @@ import type { Databases } from './database';
 import type { Files } from './files';
 import type { Http } from './http';
 import type { Images } from './images';
+import type { LoginWindows } from './login-windows';
 import type { Media } from './media';
 import type { Page } from './page';
 import type { Secrets } from './secrets';
@@ -22,6 +23,7 @@ export interface HostPlatform {
   readonly media: Media;
   readonly images: Images;
   readonly secrets: Secrets;
+  readonly loginWindows: LoginWindows;
   readonly workers: Workers;
   readonly system: System;
 }

@@ -4,7 +4,7 @@ import type { Route, StandInRequest, StandInResponse } from '../route';
 export const listener = { mid: 61_001, uname: '海边的听众', face: 'https://i0.hdslb.com/bfs/face/61001.jpg' };
 
 const CSRF_TOKEN = 'qor-csrf';
-const loginCookies = [
+export const loginCookies = [
   `SESSDATA=stand-in%2Csession; Path=/; Domain=bilibili.com; HttpOnly; Secure`,
   `bili_jct=${CSRF_TOKEN}; Path=/; Domain=bilibili.com`,
   `DedeUserID=${listener.mid}; Path=/; Domain=bilibili.com`,

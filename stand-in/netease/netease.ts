@@ -2,6 +2,7 @@ import { createDecipheriv, createHash } from 'node:crypto';
 import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
+import { loginCookies } from './netease-web-login';
 
 export interface NeteasePlaylist {
   readonly id: number;
@@ -216,10 +217,9 @@ function pollQrCode({ control }: StandInRequest): StandInResponse {
   if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
   if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };
   if (state === 'expired') return { body: { code: 800, message: '二维码不存在或已过期' } };
-  const cookies = ['MUSIC_U=member; Max-Age=15552000; Path=/; HTTPOnly', '__csrf=stand-in; Max-Age=1296010; Path=/'];
   return {
-    headers: { 'set-cookie': cookies },
-    body: { code: 803, message: '授权登陆成功', cookie: cookies.join(';') },
+    headers: { 'set-cookie': loginCookies },
+    body: { code: 803, message: '授权登陆成功', cookie: loginCookies.join(';') },
   };
 }
 

@@ -1,0 +1,151 @@
+import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { WebSocket } from 'ws';
+import type { LoginWindowEvent } from '../src/platform/login-windows';
+import type { HostPlatform } from '../src/platform/platform';
+import { type StandIn, startStandIn } from '../stand-in/server';
+import { connectAsPage } from './tools/connect-as-page';
+import { loginPageOf, loginProfiles } from './tools/login-page';
+import {
+  headlessBrowserPath,
+  printedAddress,
+  processesWith,
+  type RunningQor,
+  removeFolder,
+  runQor,
+  temporaryFolder,
+} from './tools/run-qor';
+
+const BILIBILI = 'https://www.bilibili.com/';
+const BILIBILI_LOGIN = 'https://passport.bilibili.com/login';
+const NETEASE = 'https://music.163.com/';
+const YOUTUBE = 'https://www.youtube.com/';
+const YOUTUBE_LOGIN = `https://accounts.google.com/ServiceLogin?service=youtube&continue=${encodeURIComponent(YOUTUBE)}`;
+
+let standIn: StandIn;
+let folder: string;
+let qor: RunningQor;
+let host: HostPlatform;
+let socket: WebSocket;
+
+beforeEach(async () => {
+  standIn = await startStandIn();
+  folder = await temporaryFolder();
+  await start(await headlessBrowserPath(folder));
+});
+
+afterEach(async () => {
+  await end('SIGTERM');
+  await standIn.close();
+  await removeFolder(folder);
+});
+
+async function start(path: string): Promise<void> {
+  const environment = { QOR_STAND_IN: standIn.url, PATH: path };
+  qor = runQor(folder, ['--no-window'], { program: 'dist/e2e/host.js', environment });
+  ({ host, socket } = await connectAsPage(await printedAddress(qor)));
+}
+
+async function end(signal: NodeJS.Signals): Promise<void> {
+  qor.process.kill(signal);
+  await qor.ended;
+}
+
+const soon = (check: () => unknown) => vi.waitFor(check, 60_000);
+const browserProcesses = () => processesWith(`--user-data-dir=${folder}`);
+
+async function open(url: string) {
+  const events: LoginWindowEvent[] = [];
+  const window = await host.loginWindows.open(url, (event) => void events.push(event));
+  const arrivesAt = (address: string) => soon(() => expect(events.at(-1)).toEqual({ kind: 'loaded', url: address }));
+  await arrivesAt(url);
+  const page = await loginPageOf(folder);
+  const logIn = async (landing: string) => {
+    await page.getByRole('button', { name: 'Log in' }).click();
+    await arrivesAt(landing);
+  };
+  return { window, events, page, logIn };
+}
+
+async function expectNothingLeft(): Promise<void> {
+  await soon(async () => expect([browserProcesses(), await loginProfiles(folder)]).toEqual([[], []]));
+}
+
+it("follows a login to Bilibili, reads what it left, and runs no script on another site's page", async () => {
+  const { window, events, logIn } = await open(BILIBILI_LOGIN);
+  expect(await window.cookies(BILIBILI)).toEqual({});
+  await logIn(BILIBILI);
+  expect(events.map(({ kind }) => kind)).toEqual(['loading', 'loaded', 'loading', 'loaded']);
+  expect(await window.cookies(BILIBILI)).toMatchObject({ SESSDATA: 'stand-in%2Csession', DedeUserID: '61001' });
+  expect(await window.cookies(NETEASE)).toEqual({});
+  const readToken = "localStorage.getItem('ac_time_value')";
+  expect(await window.evaluate(BILIBILI, readToken)).toMatch(/^[0-9a-f]{32}$/);
+  await expect(window.evaluate(BILIBILI_LOGIN, readToken)).rejects.toThrow('has left');
+  await expect(window.evaluate(BILIBILI, 'JSON.parse(document.cookie)')).rejects.toThrow(/^(?!.*bili_jct)/s);
+
+  await window.clear();
+  expect([await window.cookies(BILIBILI), await window.evaluate(BILIBILI, readToken)]).toEqual([{}, null]);
+  await window.close();
+  expect(await loginProfiles(folder)).toEqual([]);
+  await expect(window.cookies(BILIBILI)).rejects.toThrow('has ended');
+  expect(events).not.toContainEqual({ kind: 'closed' });
+});
+
+it('hears a login to NetEase, which loads no page, and that the person closes the window', async () => {
+  const { window, events, page, logIn } = await open(`${NETEASE}#/login`);
+  await logIn(`${NETEASE}#/discover`);
+  expect(events.filter(({ kind }) => kind === 'loading')).toHaveLength(1);
+  expect(await window.cookies(NETEASE)).toEqual({ MUSIC_U: 'member', __csrf: 'stand-in' });
+  await page.close();
+  await soon(() => expect(events.at(-1)).toEqual({ kind: 'closed' }));
+  await expectNothingLeft();
+});
+
+it('follows Google over to YouTube, and leaves nothing of it when QOR is killed', async () => {
+  const { window, logIn } = await open(YOUTUBE_LOGIN);
+  await logIn(YOUTUBE);
+  const { '__Secure-3PSID': login = '' } = await window.cookies(YOUTUBE);
+  expect(login).toContain('youtube.com');
+  expect(await window.evaluate(YOUTUBE, "ytcfg.get('DATASYNC_ID')")).toMatch(/^\d+\|\|$/);
+  const askAccounts = `fetch('/youtubei/v1/account/accounts_list', {
+    method: 'POST', body: JSON.stringify({ context: ytcfg.get('INNERTUBE_CONTEXT') }),
+  }).then((answer) => answer.text())`;
+  expect(await window.evaluate(YOUTUBE, askAccounts)).toContain('Harbour Listener');
+
+  await end('SIGKILL');
+  await soon(() => expect(browserProcesses()).toEqual([]));
+  expect(await loginProfiles(folder)).toHaveLength(1);
+  // A browser encrypts the values of the cookies that it stores, but not their names.
+  expect(await filesHolding('__Secure-3PSID')).toEqual([]);
+  await start(folder);
+  await expectNothingLeft();
+});
+
+async function filesHolding(text: string): Promise<string[]> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const files = entries.filter((entry) => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name));
+  const contents = await Promise.all(files.map((file) => readFile(file)));
+  return files.filter((_file, index) => contents[index]?.includes(text));
+}
+
+it('closes with the page that opened it, and with QOR', async () => {
+  await open(BILIBILI_LOGIN);
+  socket.terminate();
+  await expectNothingLeft();
+  ({ host } = await connectAsPage(await printedAddress(qor)));
+  await open(BILIBILI_LOGIN);
+  await end('SIGTERM');
+  expect(await loginProfiles(folder)).toEqual([]);
+});
+
+it('tells a browser that does not start from having none, and opens no file', async () => {
+  const failure = (url: string) => host.loginWindows.open(url, () => {}).then(null, (error: Error) => error);
+  expect(await failure('file:///etc/passwd')).toMatchObject({ message: expect.stringContaining('https') });
+  await writeFile(join(folder, 'chromium'), '#!/bin/sh\nexit 1\n');
+  expect(await failure(BILIBILI_LOGIN)).toMatchObject({ failure: 'loginWindow', kind: 'notOpened' });
+  expect(await loginProfiles(folder)).toEqual([]);
+  await end('SIGTERM');
+  await start(join(folder, 'documents'));
+  expect(await failure(BILIBILI_LOGIN)).toMatchObject({ failure: 'loginWindow', kind: 'noBrowser' });
+});

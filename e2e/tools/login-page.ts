@@ -1,0 +1,23 @@
+import { readdir } from 'node:fs/promises';
+import { join } from 'node:path';
+import { chromium, type Page } from 'playwright-core';
+import { controlAddress, until } from './run-qor';
+
+/** The profiles of the login windows of the QOR on that data folder. */
+export async function loginProfiles(folder: string): Promise<string[]> {
+  const profiles = join(folder, 'temporary', 'login-windows');
+  return (await readdir(profiles).catch(() => [])).map((name) => join(profiles, name));
+}
+
+/** The page in its login window, to act in as the person would. QOR must run on `headlessBrowserPath`. */
+export async function loginPageOf(folder: string): Promise<Page> {
+  const profile = await until(
+    async () => (await loginProfiles(folder))[0],
+    () => 'no login window opens',
+  );
+  const browser = await chromium.connectOverCDP(await controlAddress(profile));
+  return until(
+    () => browser.contexts()[0]?.pages()[0],
+    () => 'the login window has no page',
+  );
+}

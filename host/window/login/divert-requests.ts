@@ -1,0 +1,47 @@
+import { readWhole } from '../../network/answer-body';
+import type { Outgoing } from '../../network/outgoing';
+import type { SteeredBrowser } from '../steered-browser';
+
+const TIMEOUT_MS = 30_000;
+const MAXIMUM_BYTES = 32_000_000;
+
+interface PausedRequest {
+  readonly url: string;
+  readonly method: string;
+  readonly headers: Readonly<Record<string, string>>;
+  readonly postData?: string;
+}
+
+/**
+ * Has the host answer all that a browser asks, so that it reaches the stand-in while it believes to be on the
+ * services' own https origins, with their redirects and cookies.
+ */
+export async function divertRequests(browser: SteeredBrowser, outgoing: Outgoing): Promise<void> {
+  browser.on<{ requestId: string; request: PausedRequest }>('Fetch.requestPaused', ({ requestId, request }) => {
+    answer(request, outgoing).then(
+      (response) => browser.tell('Fetch.fulfillRequest', { requestId, ...response }),
+      () => browser.tell('Fetch.failRequest', { requestId, errorReason: 'ConnectionFailed' }),
+    );
+  });
+  await browser.ask('Fetch.enable');
+}
+
+async function answer({ url, method, headers, postData }: PausedRequest, outgoing: Outgoing) {
+  const { message } = await outgoing.send({
+    url,
+    method,
+    headers,
+    body: postData,
+    connectTimeoutMs: TIMEOUT_MS,
+    receiveTimeoutMs: TIMEOUT_MS,
+    maximumRedirects: 0,
+    signal: AbortSignal.timeout(TIMEOUT_MS),
+  });
+  return {
+    responseCode: message.statusCode,
+    responseHeaders: Object.entries(message.headersDistinct).flatMap(([name, values = []]) =>
+      values.map((value) => ({ name, value })),
+    ),
+    body: (await readWhole(message, MAXIMUM_BYTES)).toString('base64'),
+  };
+}

@@ -1,0 +1,81 @@
+import { mkdir, mkdtemp, rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { LoginWindowFailure } from '../../../src/platform/login-windows';
+import type { Outgoing } from '../../network/outgoing';
+import { findBrowser } from '../find-browser';
+import { SteeredBrowser } from '../steered-browser';
+import { divertRequests } from './divert-requests';
+import { LoginPage } from './login-page';
+
+const OPENS_WITHIN_MS = 60_000;
+
+export interface LoginBrowser {
+  readonly page: LoginPage;
+  readonly ended: Promise<void>;
+  /** Returns when its profile has gone too. */
+  close(): Promise<void>;
+}
+
+/** Starts a browser for each login, with a profile that lasts no longer than it does. */
+export class LoginBrowsers {
+  readonly #profilesFolder: string;
+  /** Null when the browsers go to the internet by themselves. */
+  readonly #diversion: Outgoing | null;
+  readonly #swept: Promise<void>;
+  readonly #closers = new Set<() => Promise<void>>();
+
+  constructor(profilesFolder: string, diversion: Outgoing | null) {
+    this.#profilesFolder = profilesFolder;
+    this.#diversion = diversion;
+    // Left by a host that was killed.
+    this.#swept = remove(profilesFolder);
+  }
+
+  async open(): Promise<LoginBrowser> {
+    const program = findBrowser();
+    if (!program) throw loginWindowFailure('noBrowser', 'No Chromium, Chrome, Edge or Brave was found');
+    const { browser, close } = this.#start(program, await this.#newProfile());
+    const late = setTimeout(close, OPENS_WITHIN_MS);
+    try {
+      if (this.#diversion) await divertRequests(browser, this.#diversion);
+      return { page: await LoginPage.open(browser), ended: browser.ended, close };
+    } catch (error) {
+      await close();
+      throw loginWindowFailure('notOpened', `${program} can't open a window here (${error})`);
+    } finally {
+      clearTimeout(late);
+    }
+  }
+
+  async closeAll(): Promise<void> {
+    await Promise.all([...this.#closers].map((close) => close()));
+  }
+
+  async #newProfile(): Promise<string> {
+    await this.#swept;
+    await mkdir(this.#profilesFolder, { recursive: true });
+    return mkdtemp(join(this.#profilesFolder, 'profile-'));
+  }
+
+  #start(program: string, profile: string) {
+    const browser = new SteeredBrowser(program, profile, ['--no-startup-window']);
+    const gone = browser.ended.then(async () => {
+      await remove(profile);
+      this.#closers.delete(close);
+    });
+    const close = () => browser.close().then(() => gone);
+    this.#closers.add(close);
+    return { browser, close };
+  }
+}
+
+async function remove(folder: string): Promise<void> {
+  // The helpers of a browser write for a moment after it has ended.
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
+    console.error("A login window's profile is not deleted", error),
+  );
+}
+
+function loginWindowFailure(kind: LoginWindowFailure['kind'], message: string): LoginWindowFailure {
+  return Object.assign(new Error(message), { failure: 'loginWindow' as const, kind });
+}

@@ -1,0 +1,107 @@
+import type { LoginWindowEvent } from '../../../src/platform/login-windows';
+import type { SteeredBrowser } from '../steered-browser';
+
+const EMPTY_PAGE = 'about:blank';
+const WINDOW_SIZE = { width: 1100, height: 800 };
+
+interface Frame {
+  readonly parentId?: string;
+  readonly url: string;
+  readonly urlFragment?: string;
+  readonly securityOrigin: string;
+}
+
+interface PageIds {
+  readonly browserContextId: string;
+  /** Also the id of its topmost frame. */
+  readonly targetId: string;
+  readonly sessionId: string;
+}
+
+/** The page in the window of a login browser. */
+export class LoginPage {
+  readonly #browser: SteeredBrowser;
+  readonly #ids: PageIds;
+  readonly #visitedOrigins = new Set<string>();
+
+  /** Opens the window, still empty. */
+  static async open(browser: SteeredBrowser): Promise<LoginPage> {
+    // A context of its own keeps cookies and storage in memory: a host that is killed leaves none on the disk.
+    const { browserContextId } = await browser.ask<Pick<PageIds, 'browserContextId'>>('Target.createBrowserContext');
+    const { targetId } = await browser.ask<Pick<PageIds, 'targetId'>>('Target.createTarget', {
+      url: EMPTY_PAGE,
+      browserContextId,
+      newWindow: true,
+      ...WINDOW_SIZE,
+    });
+    const { sessionId } = await browser.ask<Pick<PageIds, 'sessionId'>>('Target.attachToTarget', {
+      targetId,
+      flatten: true,
+    });
+    // Closing the window doesn't end the browser.
+    browser.on('Target.detachedFromTarget', () => browser.close());
+    await browser.ask('Page.enable', {}, sessionId);
+    return new LoginPage(browser, { browserContextId, targetId, sessionId });
+  }
+
+  private constructor(browser: SteeredBrowser, ids: PageIds) {
+    this.#browser = browser;
+    this.#ids = ids;
+  }
+
+  /** Goes to the address, and tells of every page from there on. */
+  visit(address: string, onEvent: (event: LoginWindowEvent) => void): void {
+    let current: string | undefined;
+    this.#browser.on<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
+      if (frame.parentId || frame.url === EMPTY_PAGE) return;
+      current = frame.url + (frame.urlFragment ?? '');
+      this.#visitedOrigins.add(frame.securityOrigin);
+      onEvent({ kind: 'loading', url: current });
+    });
+    this.#browser.on('Page.loadEventFired', () => {
+      if (current) onEvent({ kind: 'loaded', url: current });
+    });
+    this.#browser.on<{ frameId: string; url: string }>('Page.navigatedWithinDocument', ({ frameId, url }) => {
+      if (frameId !== this.#ids.targetId) return;
+      current = url;
+      onEvent({ kind: 'loaded', url });
+    });
+    this.#browser.tell('Page.navigate', { url: address }, this.#ids.sessionId);
+  }
+
+  async cookies(url: string): Promise<Record<string, string>> {
+    const { cookies } = await this.#ask<{ cookies: { name: string; value: string }[] }>('Network.getCookies', {
+      urls: [url],
+    });
+    // Of two cookies with one name, the first holds.
+    return Object.fromEntries(cookies.toReversed().map(({ name, value }) => [name, value]));
+  }
+
+  async evaluate(url: string, expression: string): Promise<unknown> {
+    // The page itself compares, for it may move on at any moment; no page can forge its `location`.
+    const origin = JSON.stringify(new URL(url).origin);
+    const { result, exceptionDetails } = await this.#ask<{ result: { value?: unknown }; exceptionDetails?: object }>(
+      'Runtime.evaluate',
+      {
+        expression: `if (location.origin !== ${origin}) throw null;\n${expression}`,
+        awaitPromise: true,
+        returnByValue: true,
+      },
+    );
+    // What the page threw may quote a token.
+    if (exceptionDetails) throw new Error(`A script failed in the login window, or that has left ${origin}`);
+    return result.value;
+  }
+
+  async clear(): Promise<void> {
+    await this.#browser.ask('Storage.clearCookies', { browserContextId: this.#ids.browserContextId });
+    await this.#ask('Network.clearBrowserCache', {});
+    for (const origin of this.#visitedOrigins) {
+      await this.#ask('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
+    }
+  }
+
+  #ask<Result = void>(method: string, params: object): Promise<Result> {
+    return this.#browser.ask(method, params, this.#ids.sessionId);
+  }
+}

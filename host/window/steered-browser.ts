@@ -1,0 +1,107 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { EventEmitter } from 'node:events';
+import type { Readable, Writable } from 'node:stream';
+
+const FLAGS = [
+  '--no-first-run',
+  '--no-default-browser-check',
+  '--hide-crash-restore-bubble',
+  '--disable-background-networking',
+  '--disable-component-update',
+  '--disable-sync',
+  // By itself the browser names only languages that it has a language pack for. English is for whom QOR has no other.
+  `--accept-lang=${new Intl.DateTimeFormat().resolvedOptions().locale},en`,
+  '--remote-debugging-pipe',
+  // Chromium does not start as root inside its sandbox, and warns in a bar when it is started without one.
+  ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
+];
+
+const ENDS_WITHIN_MS = 3000;
+
+type BrowserMessage =
+  | { readonly id: number; readonly result?: unknown; readonly error?: { readonly message: string } }
+  | { readonly method: string; readonly params: unknown };
+
+interface Question {
+  readonly method: string;
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
+/** A Chromium that takes commands of the DevTools protocol. It ends by itself when the host is killed. */
+export class SteeredBrowser {
+  readonly ended: Promise<void>;
+  readonly #process: ChildProcess;
+  readonly #events = new EventEmitter();
+  readonly #questions = new Map<number, Question>();
+  #lastId = 0;
+  #hasEnded = false;
+
+  constructor(program: string, profileFolder: string, flags: readonly string[]) {
+    // The pipes 3 and 4 are the browser's remote control: nobody else can reach them.
+    this.#process = spawn(program, [...FLAGS, `--user-data-dir=${profileFolder}`, ...flags], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+    });
+    this.ended = new Promise((resolve) => this.#process.on('error', resolve).once('exit', resolve)).then(() => {
+      this.#hasEnded = true;
+      for (const { method, reject } of this.#questions.values()) reject(unanswered(method));
+      this.#questions.clear();
+    });
+    this.#listen();
+  }
+
+  /** With a session, the command goes to that page. Fails when the browser refuses it or ends. */
+  ask<Result = void>(method: string, params: object = {}, sessionId?: string): Promise<Result> {
+    if (this.#hasEnded) return Promise.reject(unanswered(method));
+    this.#lastId += 1;
+    const id = this.#lastId;
+    (this.#process.stdio[3] as Writable).write(`${JSON.stringify({ id, method, params, sessionId })}\0`);
+    return new Promise((resolve, reject) => {
+      this.#questions.set(id, { method, resolve, reject });
+    });
+  }
+
+  /** For a command whose failure only means that what it was about has gone. */
+  tell(method: string, params?: object, sessionId?: string): Promise<void> {
+    return this.ask(method, params, sessionId).catch(() => {});
+  }
+
+  on<Params>(event: string, listener: (params: Params) => void): void {
+    this.#events.on(event, listener);
+  }
+
+  async close(): Promise<void> {
+    this.tell('Browser.close');
+    const timer = setTimeout(() => this.#process.kill('SIGKILL'), ENDS_WITHIN_MS);
+    await this.ended;
+    clearTimeout(timer);
+  }
+
+  #listen(): void {
+    const [, , , commands, messages] = this.#process.stdio;
+    // A browser that ends breaks its pipes; `ended` tells of it.
+    commands?.on('error', () => {});
+    messages?.on('error', () => {});
+    let rest = '';
+    (messages as Readable).setEncoding('utf8').on('data', (text: string) => {
+      const whole = (rest + text).split('\0');
+      rest = whole.pop() ?? '';
+      for (const message of whole) this.#take(JSON.parse(message));
+    });
+  }
+
+  #take(message: BrowserMessage): void {
+    if ('method' in message) {
+      this.#events.emit(message.method, message.params);
+      return;
+    }
+    const question = this.#questions.get(message.id);
+    this.#questions.delete(message.id);
+    if (message.error) question?.reject(new Error(`${question.method}: ${message.error.message}`));
+    else question?.resolve(message.result);
+  }
+}
+
+function unanswered(method: string): Error {
+  return new Error(`${method}: the browser has ended`);
+}

@@ -1,0 +1,18 @@
+import { htmlPage, LOGIN_FORM, redirect } from '../login-pages';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+import { isSignedIn, listener, loginCookies } from './bilibili-account';
+
+const LOGIN_PAGE = { host: 'passport.bilibili.com', path: '/login' };
+
+export const bilibiliWebLoginRoutes: readonly Route[] = [
+  { method: 'GET', ...LOGIN_PAGE, answer: () => htmlPage('Log in to Bilibili', LOGIN_FORM) },
+  { method: 'POST', ...LOGIN_PAGE, answer: () => redirect('https://www.bilibili.com/', loginCookies) },
+  { method: 'GET', host: 'www.bilibili.com', path: '/', answer: homePage },
+];
+
+/** The refresh token is no cookie: the site keeps it in the browser's storage. */
+function homePage(request: StandInRequest): StandInResponse {
+  if (!isSignedIn(request)) return htmlPage('Bilibili', '');
+  const token = crypto.randomUUID().replaceAll('-', '');
+  return htmlPage('Bilibili', `${listener.uname}<script>localStorage.setItem('ac_time_value', '${token}')</script>`);
+}
