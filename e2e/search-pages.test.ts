@@ -23,9 +23,9 @@ it('says that the next page failed, and asks for it again only after the next sc
   await untilStill(page);
   expect(searchRequests(qor)).toHaveLength(1);
 
-  qor.standIn.control.fail = { [SEARCH_PATH]: 503 };
+  qor.standIn.control.fail = { [SEARCH_PATH]: 429 };
   await page.mouse.wheel(0, 5000);
-  await page.getByRole('alert').getByText('Service temporarily unavailable').waitFor();
+  await page.getByRole('alert').getByRole('button', { name: 'Retry' }).waitFor();
   await page.setViewportSize({ width: 320, height: 580 });
   await untilStill(page);
   expect(searchRequests(qor)).toHaveLength(2);

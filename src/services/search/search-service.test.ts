@@ -6,10 +6,11 @@ import { openTestPlatform, type TestPlatform } from '../../../testing/test-platf
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
+import { NeteaseApiException } from '../../data/sources/source-api-exception';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
-import { SearchService } from './search-service';
+import { SearchException, SearchService, searchFailureMessage } from './search-service';
 
 let standIn: StandIn;
 let online: TestPlatform;
@@ -68,4 +69,15 @@ it('tells a track how many parts its video has', async () => {
 
   const song = new Track({ sourceType: 'netease', sourceId: '1', title: 'Song' });
   expect(await service.loadVideoPagesForTrack(song)).toEqual([]);
+});
+
+it.each([
+  [
+    new NeteaseApiException(-503, 'Service temporarily unavailable (HTTP 503)'),
+    'Service temporarily unavailable, please try again later',
+  ],
+  [new NeteaseApiException(-460, 'Too often'), 'Too often'],
+  [new SearchException('No such service'), 'No such service'],
+])('words %s without speaking of a song', (error, message) => {
+  expect(searchFailureMessage('Searching failed', error)).toBe(message);
 });

@@ -25,7 +25,9 @@ export function useNextPage({ hasMore, isLoading, error }: Paging, loadMore: () 
   const loadNearEnd = () => {
     if (canLoad && scroller && isNearEnd(scroller)) loadMore();
   };
-  const fillWindow = useEffectEvent(loadNearEnd);
+  const fillWindow = useEffectEvent(() => {
+    if (!scrolling.current.isMoving) loadNearEnd();
+  });
   useEffect(() => {
     // A list that has not been measured yet seems to end at once.
     if (!scroller || listHeight === 0 || !canLoad || error !== null) return;
@@ -46,7 +48,7 @@ export function useNextPage({ hasMore, isLoading, error }: Paging, loadMore: () 
       if (isMoving || !wasMoving || !scroller) return;
       scrolling.current.restedAt = scroller.scrollTop;
       // A list also moves up by itself, when its end loses a message.
-      if (scroller.scrollTop >= restedAt) loadNearEnd();
+      if (error === null || scroller.scrollTop >= restedAt) loadNearEnd();
     },
   };
 }
