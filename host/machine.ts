@@ -73,10 +73,10 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, systemName, audioEngine, version, lookUpHost, jobThreadFile, rewriteUrl } = this.#options;
+    const { folders, systemName, audioEngine, version, lookUpHost, jobThreadFile } = this.#options;
     return new LentPlatform({
       systemName,
-      audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, access: this.#access, rewriteUrl }),
+      audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media }),
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
       http: new HostHttp(this.#outgoing),

@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Track } from '../../src/data/models/track';
+import { startStandIn } from '../../stand-in/server';
 import { measureGap } from '../tools/audio-page/measure-gap';
 import { type OpenAudioPage, openAudioPage } from '../tools/audio-page/open-audio-page';
 import { tone } from '../tools/audio-page/tones';
@@ -209,6 +210,20 @@ it('plays a live room until its end', async () => {
     state: { processingState: 'completed' },
     ends: [{ type: 'EndedNaturally' }],
   });
+});
+
+it.each(['cut', 'stall'] as const)('completes a live stream after its %s', async (end) => {
+  const standIn = await startStandIn();
+  await open.page.evaluate(async (url) => {
+    const { service, until } = window.audio;
+    await service.playUrl(url, {});
+    await until(() => service.positionMs > 300);
+  }, standIn.rewriteUrl('https://d1--cn-qor.bilivideo.com/live-bvc/live_21700001.flv'));
+  standIn.control.broadcastEnd[21_700_001] = end;
+  await open.page.waitForFunction(() => window.audio.service.processingState === 'completed', null, { polling: 100 });
+  await open.page.evaluate(() => window.audio.service.stop());
+  expect(standIn.requests).toHaveLength(1);
+  await standIn.close();
 });
 
 it('makes no sound after a stop or a pause that came while it loaded', async () => {

@@ -2,6 +2,10 @@ import type { AudioEngine, AudioEngineEvent } from '../../src/platform/audio-eng
 
 export type EngineCommand = Exclude<keyof AudioEngine, symbol>;
 
+/** The host must know which of the entries that it appended has begun. */
+export type DriverEvent =
+  Exclude<AudioEngineEvent, { type: 'advanced' }> | { readonly type: 'advanced'; readonly url: string };
+
 /** From the host to the engine's process. */
 export interface EngineRequest {
   readonly id: number;
@@ -14,11 +18,9 @@ export type EngineReport =
   /** libmpv is loaded, or can't be. */
   | { readonly type: 'started'; readonly error?: string }
   | { readonly type: 'answer'; readonly id: number; readonly error?: EngineError }
-  | { readonly type: 'event'; readonly event: AudioEngineEvent };
+  | { readonly type: 'event'; readonly event: DriverEvent };
 
 export interface EngineError {
   readonly name: string;
   readonly message: string;
-  /** Of a medium that could not be opened: all that was said about it. */
-  readonly lines?: readonly string[];
 }

@@ -19,8 +19,8 @@ try {
       await run.apply(driver, [...parameters]);
       report({ type: 'answer', id });
     } catch (error) {
-      const { name, message, lines } = error as Error & { lines?: readonly string[] };
-      report({ type: 'answer', id, error: { name, message, ...(lines && { lines }) } });
+      const { name, message } = error as Error;
+      report({ type: 'answer', id, error: { name, message } });
     }
   });
   report({ type: 'started' });

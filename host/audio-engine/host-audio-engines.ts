@@ -3,10 +3,10 @@ import { fileURLToPath } from 'node:url';
 import { RpcTarget } from 'capnweb';
 import type { AudioEngine, AudioEngineEvent, AudioEngines } from '../../src/platform/audio-engine';
 import type { MediaSource } from '../../src/platform/media';
-import type { RewriteUrl } from '../network/outgoing';
+import type { MediaRelay } from '../network/media/media-relay';
 import { PageListener } from '../server/page-listener';
-import type { FolderAccess } from '../storage/folder-access';
-import type { EngineCommand, EngineReport, EngineRequest } from './engine-messages';
+import { EngineFeed } from './engine-feed';
+import type { DriverEvent, EngineCommand, EngineReport, EngineRequest } from './engine-messages';
 
 const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, string>> = {
   linux: 'sudo apt-get install libmpv2',
@@ -17,8 +17,7 @@ const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, string>> = {
 export interface AudioEngineOptions {
   /** The built file that loads libmpv. */
   readonly processFile: URL;
-  readonly access: FolderAccess;
-  readonly rewriteUrl?: RewriteUrl | undefined;
+  readonly relay: MediaRelay;
   /** More options for libmpv, with which tests and measurements take the place of the sound card. */
   readonly mpvOptions?: Readonly<Record<string, string>> | undefined;
 }
@@ -36,6 +35,7 @@ export async function checkAudioEngine(processFile: URL): Promise<void> {
 export class HostAudioEngines extends RpcTarget implements AudioEngines {
   readonly #options: AudioEngineOptions;
   readonly #running = new Set<HostAudioEngine>();
+  #isDisposed = false;
 
   constructor(options: AudioEngineOptions) {
     super();
@@ -43,14 +43,19 @@ export class HostAudioEngines extends RpcTarget implements AudioEngines {
   }
 
   async start(onEvent: (event: AudioEngineEvent) => void): Promise<AudioEngine> {
-    const engine = new HostAudioEngine(this.#options, new PageListener(onEvent), () => this.#running.delete(engine));
+    const listener = new PageListener(onEvent);
+    const feed = await EngineFeed.start(this.#options.relay);
+    const child = startProcess(this.#options, feed.origin);
+    const engine = new HostAudioEngine(child, feed, listener, () => this.#running.delete(engine));
     this.#running.add(engine);
+    if (this.#isDisposed) engine[Symbol.dispose]();
     await engine.started;
     return engine;
   }
 
   /** The page has gone. */
   [Symbol.dispose](): void {
+    this.#isDisposed = true;
     for (const engine of this.#running) engine[Symbol.dispose]();
   }
 }
@@ -62,19 +67,21 @@ interface Call {
 
 class HostAudioEngine extends RpcTarget implements AudioEngine {
   readonly started: Promise<void>;
-  readonly #options: AudioEngineOptions;
+  readonly #feed: EngineFeed;
   readonly #listener: PageListener<AudioEngineEvent>;
   readonly #process: ChildProcess;
   readonly #calls = new Map<number, Call>();
   #count = 0;
+  /** Of the entry that plays or is being opened. */
+  #url = '';
 
-  constructor(options: AudioEngineOptions, listener: PageListener<AudioEngineEvent>, onEnded: () => void) {
+  constructor(child: ChildProcess, feed: EngineFeed, listener: PageListener<AudioEngineEvent>, onEnded: () => void) {
     super();
-    this.#options = options;
+    this.#process = child;
+    this.#feed = feed;
     this.#listener = listener;
-    this.#process = startProcess(options);
     this.#process.on('message', (report: EngineReport) => {
-      if (report.type === 'event') listener.send(report.event);
+      if (report.type === 'event') this.#tell(report.event);
       else if (report.type === 'answer') this.#settle(report);
     });
     this.#process.once('exit', (code, signal) => {
@@ -83,18 +90,27 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
       this.#calls.clear();
       listener.send({ type: 'crashed', message });
       listener[Symbol.dispose]();
+      feed.close();
       onEnded();
     });
     this.started = untilStarted(this.#process);
     this.started.catch(() => this[Symbol.dispose]());
   }
 
-  async open(source: MediaSource): Promise<void> {
-    return this.#call('open', this.#checked(source));
+  async open(source: MediaSource): Promise<{ isLive: boolean }> {
+    const url = this.#feed.add(source);
+    this.#moveOnTo(url);
+    try {
+      await this.#call('open', url);
+    } catch (error) {
+      const { name, message } = error as Error;
+      throw Object.assign(new Error(this.#feed.explain(url, [message]).join('\n')), { name });
+    }
+    return { isLive: this.#feed.isLive(url) };
   }
 
   async append(source: MediaSource): Promise<void> {
-    return this.#call('append', this.#checked(source));
+    return this.#call('append', this.#feed.add(source));
   }
 
   removeNext(): Promise<void> {
@@ -110,6 +126,7 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
   }
 
   stop(): Promise<void> {
+    this.#feed.releaseAll();
     return this.#call('stop');
   }
 
@@ -134,14 +151,23 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
     this.#process.kill();
   }
 
-  /** libmpv opens much more than sound: it gets addresses of the web and files that the page may read. */
-  #checked(source: MediaSource): MediaSource {
-    if ('path' in source) return { path: this.#options.access.check(source.path) };
-    const url = new URL(this.#options.rewriteUrl?.(source.url) ?? source.url);
-    if (url.protocol !== 'http:' && url.protocol !== 'https:') {
-      throw new Error(`Only http and https addresses can be played, not ${url.protocol}`);
+  #tell(event: DriverEvent): void {
+    switch (event.type) {
+      case 'advanced':
+        this.#moveOnTo(event.url);
+        this.#listener.send({ type: 'advanced' });
+        break;
+      case 'failed':
+        this.#listener.send({ type: 'failed', lines: this.#feed.explain(this.#url, event.lines) });
+        break;
+      default:
+        this.#listener.send(event);
     }
-    return { ...source, url: url.href };
+  }
+
+  #moveOnTo(url: string): void {
+    this.#url = url;
+    this.#feed.releaseBefore(url);
   }
 
   #call(command: EngineCommand, ...parameters: readonly unknown[]): Promise<void> {
@@ -163,10 +189,13 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
   }
 }
 
-function startProcess({ processFile, mpvOptions = {} }: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'>) {
+function startProcess(
+  { processFile, mpvOptions = {} }: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'>,
+  proxy = '',
+) {
   return fork(fileURLToPath(processFile), [JSON.stringify(mpvOptions)], {
     // libmpv refuses to start where numbers are written with a comma.
-    env: { ...process.env, LC_ALL: 'C.UTF-8' },
+    env: { ...process.env, LC_ALL: 'C.UTF-8', http_proxy: proxy, no_proxy: '' },
     stdio: ['ignore', 'inherit', 'inherit', 'ipc'],
   });
 }

@@ -1,5 +1,6 @@
-import type { AudioEngineDevice, AudioEngineEvent } from '../../src/platform/audio-engine';
-import type { MediaSource } from '../../src/platform/media';
+import type { AudioEngineDevice } from '../../src/platform/audio-engine';
+import { findRunUpMs } from './aac-run-up';
+import type { DriverEvent } from './engine-messages';
 import type { Libmpv, MpvEvent } from './libmpv';
 
 /** How often a position is told while it only moves on. */
@@ -10,7 +11,8 @@ const LATE_LINES_MS = 50;
 /** Stated lengths are rounded: a medium that has arrived up to here has arrived whole. */
 const ROUNDING_MS = 1500;
 
-const PROTOCOLS = 'udp,rtp,tcp,tls,data,file,http,https,crypto';
+/** Enough to reach the relay, also for encrypted parts of a playlist. */
+const PROTOCOLS = 'protocol_whitelist=[http,tcp,crypto]';
 
 /** What must be known before libmpv starts. */
 export const startOptions: Readonly<Record<string, string>> = {
@@ -22,6 +24,8 @@ export const startOptions: Readonly<Record<string, string>> = {
   'load-scripts': 'no',
   vo: 'null',
   terminal: 'no',
+  // libmpv's own readers of playlists and cue sheets would open whatever a medium names.
+  demuxer: 'lavf',
 };
 
 /** Sound only, large buffers for networks that come and go, and no silence between two tracks. */
@@ -34,13 +38,16 @@ const audioOptions: Readonly<Record<string, string>> = {
   cache: 'yes',
   'cache-secs': '7200',
   'cache-pause-initial': 'no',
+  'prefetch-playlist': 'yes',
   'demuxer-donate-buffer': 'no',
   // Setting one of these options resets the other.
-  'demuxer-lavf-o': `icy=0,protocol_whitelist=[${PROTOCOLS}]`,
-  'stream-lavf-o':
-    'reconnect=1,reconnect_streamed=1,reconnect_on_network_error=1,reconnect_delay_max=2,reconnect_max_retries=3',
+  'demuxer-lavf-o': `icy=0,${PROTOCOLS}`,
+  // Without `reconnect_streamed`: what can't be taken up where it broke off, as a live stream, has ended.
+  'stream-lavf-o': `reconnect=1,reconnect_on_network_error=1,reconnect_delay_max=2,reconnect_max_retries=3,${PROTOCOLS}`,
   'network-timeout': '15',
   'gapless-audio': 'yes',
+  // A frame of AAC sounds right only when the one before it was decoded too.
+  'hr-seek-demuxer-offset': '0.1',
 };
 
 const OBSERVED = [
@@ -65,18 +72,18 @@ interface Opening {
 }
 
 interface Next {
-  readonly source: MediaSource;
+  readonly url: string;
+  /** Once its first bytes were seen. */
+  runUpMs?: number;
   /** Once it is in libmpv's playlist. */
   entryId?: number;
 }
 
-/** Turns what libmpv tells of its properties into what an engine tells. */
+/** Turns what libmpv tells of its properties into what an engine tells. All addresses are the relay's. */
 export class MpvDriver {
   readonly #mpv: Libmpv;
-  readonly #tell: (event: AudioEngineEvent) => void;
+  readonly #tell: (event: DriverEvent) => void;
   readonly #values = new Map<string, string | null>();
-  /** Of the present entry. */
-  #headers = '';
   #next: Next | null = null;
   #isStarting = false;
   #startedEntryId = 0;
@@ -86,7 +93,7 @@ export class MpvDriver {
   #lines: string[] = [];
   #positionToldAt = 0;
 
-  constructor(mpv: Libmpv, tell: (event: AudioEngineEvent) => void) {
+  constructor(mpv: Libmpv, tell: (event: DriverEvent) => void) {
     this.#mpv = mpv;
     this.#tell = tell;
     for (const [name, value] of Object.entries(audioOptions)) {
@@ -102,20 +109,21 @@ export class MpvDriver {
   }
 
   /** Resolves when the medium is known, paused at its start. */
-  open(source: MediaSource): Promise<void> {
+  open(url: string): Promise<void> {
     this.#opening?.reject(interrupted());
     this.#next = null;
     this.#mpv.set('pause', 'yes');
-    const entryId = this.#load(source, 'replace');
-    this.#headers = headersOf(source);
+    const entryId = this.#load(url, 'replace');
     return new Promise((resolve, reject) => {
       this.#opening = { entryId, resolve, reject };
     });
   }
 
-  append(source: MediaSource): void {
+  async append(url: string): Promise<void> {
     this.removeNext();
-    this.#next = { source };
+    const next: Next = { url };
+    this.#next = next;
+    next.runUpMs = await findRunUpMs(url);
     this.#lineUpNext();
   }
 
@@ -156,23 +164,20 @@ export class MpvDriver {
   }
 
   /** Answers the id of the new entry. */
-  #load(source: MediaSource, flags: 'replace' | 'append'): number {
-    const url = 'path' in source ? source.path : source.url;
-    this.#mpv.command('loadfile', { url, flags, options: { 'http-header-fields': headersOf(source) } });
+  #load(url: string, flags: 'replace' | 'append', startMs = 0): number {
+    this.#mpv.command('loadfile', { url, flags, ...(startMs > 0 && { options: { start: `${startMs / 1000}` } }) });
     return Number(this.#mpv.get(`playlist/${flags === 'append' ? 1 : 0}/id`));
   }
 
   /** libmpv takes a lost connection for the end. So the next entry waits until the present one has arrived whole. */
   #lineUpNext(): void {
     const next = this.#next;
-    if (!next || next.entryId !== undefined || this.#mpv.get('eof-reached') !== 'no') return;
+    if (next?.runUpMs === undefined || next.entryId !== undefined || this.#mpv.get('eof-reached') !== 'no') return;
     const durationMs = this.#milliseconds('duration');
     const arrivedMs = this.#milliseconds('demuxer-cache-time');
     if (this.#mpv.get('demuxer-cache-idle') !== 'yes' || durationMs === null || arrivedMs === null) return;
     if (durationMs - arrivedMs > ROUNDING_MS) return;
-    // An entry that is opened early is asked for with the headers of the one before it.
-    this.#mpv.set('prefetch-playlist', headersOf(next.source) === this.#headers ? 'yes' : 'no');
-    next.entryId = this.#load(next.source, 'append');
+    next.entryId = this.#load(next.url, 'append', next.runUpMs);
     // Encoders fill up the last frame with silence.
     if (arrivedMs <= durationMs) this.#mpv.set('file-local-options/end', `${durationMs / 1000}`);
   }
@@ -191,7 +196,9 @@ export class MpvDriver {
         this.#setStarting(false);
         this.#tell({ type: 'duration', durationMs: this.#milliseconds('duration') });
         this.#tell({ type: 'position', positionMs: this.#milliseconds('time-pos') ?? 0 });
-        this.#opening?.resolve();
+        // An entry that was left may have been loaded all the same.
+        if (this.#opening?.entryId !== this.#loadedEntryId) break;
+        this.#opening.resolve();
         this.#opening = null;
         break;
       case 'ended':
@@ -212,16 +219,15 @@ export class MpvDriver {
     }
   }
 
-  #advance({ source }: Next): void {
+  #advance({ url }: Next): void {
     this.#next = null;
-    this.#headers = headersOf(source);
     this.#mpv.command('playlist-remove', { index: '0' });
-    this.#tell({ type: 'advanced' });
+    this.#tell({ type: 'advanced', url });
   }
 
   #fail(entryId: number, lines: readonly string[]): void {
     if (this.#opening?.entryId === entryId) {
-      this.#opening.reject(Object.assign(new Error(lines.join('\n')), { name: 'OpenFailure', lines }));
+      this.#opening.reject(new Error(lines.join('\n')));
       this.#opening = null;
     } else if (entryId === this.#loadedEntryId) {
       this.#tell({ type: 'failed', lines });
@@ -306,14 +312,6 @@ export class MpvDriver {
   #milliseconds(name: string): number | null {
     return milliseconds(this.#mpv.get(name));
   }
-}
-
-/** As mpv takes them: separated by commas, which it wants escaped inside. */
-function headersOf(source: MediaSource): string {
-  const headers = 'path' in source ? {} : (source.headers ?? {});
-  return Object.entries(headers)
-    .map(([name, value]) => `${name}: ${value}`.replace(/[\\,]/g, '\\$&'))
-    .join();
 }
 
 function milliseconds(seconds: string | null): number | null {

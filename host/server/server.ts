@@ -71,7 +71,7 @@ export class HostServer {
     if (await this.guard.admit(request, response)) return;
     if (!this.guard.isOwn(request)) return refuse(response);
     const { pathname } = targetOf(request);
-    // Sounds and pictures need no pass, which libmpv doesn't have: nobody can guess their names.
+    // Sounds and pictures need no pass: nobody can guess their names.
     if (await this.#options.machine.serve(pathname, request, response)) return;
     if (!this.guard.hasPass(request)) return refuse(response);
     await this.#pageFiles.serve(pathname, response);

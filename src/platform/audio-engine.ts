@@ -31,7 +31,7 @@ export type AudioEngineEvent =
 /** Plays one entry, and another after it. Disposing it ends its process. */
 export interface AudioEngine extends Subscription {
   /** Makes this the only entry, and waits there for `play`. */
-  open(source: MediaSource): Promise<void>;
+  open(source: MediaSource): Promise<{ readonly isLive: boolean }>;
   /** Replaces what was appended before. */
   append(source: MediaSource): Promise<void>;
   removeNext(): Promise<void>;

@@ -10,6 +10,9 @@ it.each([
   ['Connection timed out during the TLS handshake', 'TransportFailed', 'timeout'],
   ['Failed to open https://example.org/a.', 'MediaUnopenable', undefined],
   ['Failed to recognize file format.', 'MediaUnopenable', undefined],
+  ['timeout', 'TransportFailed', 'timeout'],
+  ['socket: The connection failed (ENOTFOUND)', 'TransportFailed', 'dns'],
+  ['response code: 403', 'MediaUnopenable', undefined],
   ['Could not decode this packet', 'DecoderFailed', undefined],
   ['Something else', 'UnclassifiedFailure', undefined],
 ])('calls "%s" %s %s', (message, type, kind) => {

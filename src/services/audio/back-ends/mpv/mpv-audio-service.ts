@@ -61,15 +61,18 @@ const ranks: readonly PlaybackEndReason['type'][] = [
   'UnclassifiedFailure',
 ];
 
+/** The words are libmpv's own, or those of the relay that feeds it. */
 export function classifyMpvMessage(message: string): PlaybackEndReason {
   const text = message.toLowerCase();
   // Whoever has a signed address can fetch the medium: only its beginning is told.
   const raw = message.replace(/https?:\/\/\S{40}\S+/g, (url) => `${url.slice(0, 40)}...`);
   if (/audio device|audio output|audio driver|\[ao\]|^ao:/.test(text)) return { type: 'OutputDeviceFailed', raw };
-  if (/^tcp:|ffurl_read|connection|socket|timed out|unreachable/.test(text)) {
+  if (/^tcp:|ffurl_read|connection|socket|timed out|timeout|unreachable/.test(text)) {
     return { type: 'TransportFailed', kind: transportKind(text), raw };
   }
-  if (/failed to open|cannot open|could not open|no such file|failed to recognize/.test(text)) {
+  if (
+    /failed to open|cannot open|could not open|no such file|failed to recognize|unrecognized|code: 4[01]/.test(text)
+  ) {
     return { type: 'MediaUnopenable', raw };
   }
   if (/decoder|could not decode/.test(text)) return { type: 'DecoderFailed', raw };
@@ -79,7 +82,7 @@ export function classifyMpvMessage(message: string): PlaybackEndReason {
 function transportKind(text: string): TransportFailureKind {
   if (/timed out|timeout/.test(text)) return 'timeout';
   if (text.includes('reset')) return 'reset';
-  if (/failed host lookup|name resolution|dns/.test(text)) return 'dns';
+  if (/failed host lookup|name resolution|dns|enotfound|eai_again/.test(text)) return 'dns';
   if (/tls|ssl|certificate/.test(text)) return 'tls';
   return text.includes('refused') ? 'refused' : 'unknown';
 }

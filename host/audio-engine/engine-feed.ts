@@ -1,0 +1,64 @@
+import { once } from 'node:events';
+import { createServer, type Server } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { MediaSource } from '../../src/platform/media';
+import type { MediaRelay } from '../network/media/media-relay';
+
+/**
+ * All that one libmpv can reach: the relay, on a port of its own. That port is also libmpv's proxy, so an address
+ * that a medium names behind the relay's back arrives here too, and finds nothing.
+ */
+export class EngineFeed {
+  readonly origin: string;
+  readonly #relay: MediaRelay;
+  readonly #server: Server;
+  /** What plays, and all that was lined up after it. */
+  readonly #keys: string[] = [];
+
+  static async start(relay: MediaRelay): Promise<EngineFeed> {
+    const server = createServer((request, response) => void relay.serve(keyOf(request.url ?? ''), request, response));
+    await once(server.listen(0, '127.0.0.1'), 'listening');
+    return new EngineFeed(relay, server);
+  }
+
+  private constructor(relay: MediaRelay, server: Server) {
+    this.#relay = relay;
+    this.#server = server;
+    this.origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  }
+
+  /** Answers the address under which libmpv finds it. */
+  add(source: MediaSource): string {
+    const key = this.#relay.register(source);
+    this.#keys.push(key);
+    return `${this.origin}/${key}`;
+  }
+
+  isLive(url: string): boolean {
+    return this.#relay.isLive(keyOf(url));
+  }
+
+  /** The relay knows why a medium did not arrive; libmpv only that it didn't. */
+  explain(url: string, linesOfLibmpv: readonly string[]): readonly string[] {
+    const failure = this.#relay.failure(keyOf(url));
+    return failure ? [failure.message] : linesOfLibmpv;
+  }
+
+  releaseBefore(url: string): void {
+    for (const key of this.#keys.splice(0, this.#keys.indexOf(keyOf(url)))) this.#relay.release(key);
+  }
+
+  releaseAll(): void {
+    for (const key of this.#keys.splice(0)) this.#relay.release(key);
+  }
+
+  close(): void {
+    this.releaseAll();
+    this.#server.close();
+    this.#server.closeAllConnections();
+  }
+}
+
+function keyOf(url: string): string {
+  return url.slice(url.lastIndexOf('/') + 1);
+}
