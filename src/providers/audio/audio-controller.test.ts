@@ -73,6 +73,6 @@ it('passes on that downloaded files are gone', async () => {
   await vi.waitFor(async () => {
     await clock.advance(100);
     expect(cache.getFirstExisting([path])).toBeNull();
+    expect(container.read(queueStateProvider).queueTrack?.hasAnyDownload).toBe(false);
   });
-  expect(container.read(queueStateProvider).queueTrack?.hasAnyDownload).toBe(false);
 });
