@@ -53,7 +53,11 @@ it('leaves alone what the first half of a double click has opened', async ({ qor
   await doubleClick(page.getByRole('button', { name: 'New Playlist' }), () => untilStill(page));
   await page.keyboard.type('Evening');
   expect(await page.getByLabel('Playlist name').inputValue()).toBe('Evening');
-  await page.keyboard.press('Escape');
+  const create = page.getByRole('button', { name: 'Create', exact: true });
+  await doubleClick(create, () => page.getByText('Playlist created').waitFor());
+  await create.waitFor({ state: 'detached' });
+  expect(await page.getByText(/already exists/).count()).toBe(0);
+  await page.locator('main :focus').waitFor();
 
   await page.getByRole('button', { name: /^Night Ferry/ }).click();
   await page.getByRole('button', { name: 'Add All' }).waitFor();

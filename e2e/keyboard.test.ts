@@ -43,7 +43,7 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
 
 it('keeps the focus in the page when pages change and rows go', async ({ qor }) => {
   await fillLibrary(qor.folder, qor.standIn);
-  const page = await qor.open();
+  const page = await qor.open({ viewport: { width: 360, height: 800 } });
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
@@ -66,6 +66,8 @@ it('keeps the focus in the page when pages change and rows go', async ({ qor }) 
 
   await page.goBack();
   await focused.toEqual([expect.stringMatching(/^Night Ferry\d+ tracks$/)]);
+  await press('ArrowLeft', 'ArrowDown');
+  await focused.toEqual([expect.stringMatching(/^Ring Line/)]);
   await page.getByRole('button', { name: 'Open player' }).press('Enter');
   await page.getByRole('dialog', { name: 'Now playing' }).waitFor();
   await press('Escape');

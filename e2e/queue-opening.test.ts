@@ -3,8 +3,8 @@ import { databaseProvider } from '../src/data/database/database-provider';
 import { QueueRepository } from '../src/data/repositories/queue-repository';
 import { SettingsRepository } from '../src/data/repositories/settings-repository';
 import { platformProvider } from '../src/platform-provider';
-import { fillLibrary } from '../stand-in/demo/demo-library';
 import { Container, overrideWithValue } from '../src/state/container';
+import { fillLibrary } from '../stand-in/demo/demo-library';
 import { openTestPlatform } from '../testing/test-platform';
 import { it } from './tools/journey';
 

@@ -1,5 +1,5 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
-import { directionOf, rowsAround, rowsIn } from '../widgets/gestures/row-focus';
+import { rowAfterKey, rowsAround, rowsIn } from '../widgets/gestures/row-focus';
 
 const OVERLAY = '.MuiModal-root';
 const HAS_OWN_ARROWS = `${OVERLAY} *, :is(input, textarea, select):not([data-row-focus])`;
@@ -40,16 +40,16 @@ class PageFocus {
 
   #note(page: HTMLElement): void {
     const focused = focusedElement();
-    if (!focused || focused.closest(OVERLAY)) return;
+    if (!focused) return;
     this.#holder = focused;
-    if (focused.matches('h1')) return;
+    if (focused.matches('h1') || focused.closest(OVERLAY)) return;
     const { below, above } = rowsAround(focused, page);
     this.#places = page.contains(focused) ? [focused, ...below, ...above] : [focused];
     this.#isByKeyboard = focused.matches(':focus-visible');
   }
 
   #recover(page: HTMLElement): void {
-    if (this.#holder?.isConnected || focusedElement()) return;
+    if (this.#holder?.isConnected || focusedElement() || document.querySelector(OVERLAY)) return;
     if (this.#isByKeyboard) this.#places.find(({ isConnected }) => isConnected)?.focus({ preventScroll: true });
     const heading = page.querySelector('h1');
     if (!heading || focusedElement()) return;
@@ -58,11 +58,12 @@ class PageFocus {
   }
 
   #followArrow(event: KeyboardEvent, page: HTMLElement): void {
-    const direction = directionOf(event);
+    const { key, altKey, defaultPrevented } = event;
     const focused = focusedElement();
-    if (!direction || event.defaultPrevented || focused?.matches(HAS_OWN_ARROWS)) return;
+    if (!key.startsWith('Arrow') || altKey || defaultPrevented || focused?.matches(HAS_OWN_ARROWS)) return;
     const isInPage = focused && page.contains(focused) && !focused.matches('h1');
-    const next = isInPage ? rowsAround(focused, page)[direction][0] : this.#rowToEnterAt(page);
+    if (!isInPage && key !== 'ArrowDown' && key !== 'ArrowUp') return;
+    const next = isInPage ? rowAfterKey(key, focused, page) : this.#rowToEnterAt(page);
     if (!next) return;
     event.preventDefault();
     next.focus();

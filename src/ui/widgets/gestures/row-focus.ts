@@ -1,3 +1,5 @@
+import type { KeyboardEvent } from 'react';
+
 /** Spread on what the arrow keys stop at: `<ButtonBase {...rowFocus}>`. In a page that is all it takes. */
 export const rowFocus = { 'data-row-focus': true } as const;
 
@@ -11,17 +13,30 @@ export function rowsAround(element: Element, list: Element): Record<'below' | 'a
   return { below: lying(Node.DOCUMENT_POSITION_FOLLOWING), above: lying(Node.DOCUMENT_POSITION_PRECEDING).reverse() };
 }
 
-type ArrowEvent = Pick<KeyboardEvent, 'key' | 'preventDefault'>;
-
-export function directionOf({ key }: ArrowEvent): 'below' | 'above' | undefined {
-  return ({ ArrowDown: 'below', ArrowUp: 'above' } as const)[key];
+/** The row to which a key leads from an element. Rows that stand side by side, as cards do, make a grid. */
+export function rowAfterKey(key: string, element: Element, list: Element): HTMLElement | undefined {
+  const { below, above } = rowsAround(element, list);
+  const onLineOf = (one: Element) => (other: Element) =>
+    one.matches('[data-row-focus]') && one.getBoundingClientRect().top === other.getBoundingClientRect().top;
+  const isBeside = onLineOf(element);
+  const inNextLine = (rows: HTMLElement[]) => {
+    const nearest = rows.find((row) => !isBeside(row));
+    const { left } = element.getBoundingClientRect();
+    return (
+      nearest && (rows.filter(onLineOf(nearest)).find((row) => row.getBoundingClientRect().left === left) ?? nearest)
+    );
+  };
+  if (key === 'ArrowDown') return inNextLine(below);
+  if (key === 'ArrowUp') return inNextLine(above);
+  if (key === 'ArrowRight') return below.find(isBeside);
+  if (key === 'ArrowLeft') return above.find(isBeside);
+  return undefined;
 }
 
 /** For the element around a list in a dialog or a sheet: the arrow keys move the focus from row to row. */
-export function moveRowFocus(event: ArrowEvent & { readonly currentTarget: Element }): void {
+export function moveRowFocus(event: KeyboardEvent<HTMLElement>): void {
   const { activeElement } = document;
-  const direction = directionOf(event);
-  const next = direction && activeElement && rowsAround(activeElement, event.currentTarget)[direction][0];
+  const next = activeElement && rowAfterKey(event.key, activeElement, event.currentTarget);
   if (!next) return;
   event.preventDefault();
   next.focus();

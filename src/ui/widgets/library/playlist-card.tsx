@@ -5,6 +5,7 @@ import type { ReactNode } from 'react';
 import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
 import { sourceIconOf } from '../badges/source-badge';
+import { rowFocus } from '../gestures/row-focus';
 
 export interface PlaylistCardProps {
   readonly playlist: Playlist;
@@ -48,7 +49,13 @@ export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trai
   );
   return (
     <Card sx={{ position: 'relative' }}>
-      {onClick ? <CardActionArea onClick={onClick}>{content}</CardActionArea> : content}
+      {onClick ? (
+        <CardActionArea {...rowFocus} onClick={onClick}>
+          {content}
+        </CardActionArea>
+      ) : (
+        content
+      )}
       {trailing && <Box sx={{ position: 'absolute', top: 4, right: 4 }}>{trailing}</Box>}
     </Card>
   );
