@@ -18,6 +18,9 @@ type Answer = (parameters: Parameters, request: StandInRequest) => object;
 
 const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
 const EAPI_KEY = 'e82ckenh8dichen8';
+const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
+/** Only the service can learn a client's random key. This is the one that a client draws from nothing but zeros. */
+const WEAPI_KNOWN_KEY = 'A'.repeat(16);
 const AUDIO_HOST = 'm701.music.126.net';
 const MEMBERSHIP_FEE = 1;
 /** Stands for the key of the latest login code, which a poll names in a form that only the service can read. */
@@ -133,7 +136,14 @@ export const neteaseRoutes: readonly Route[] = [
     apiRoutes(path, (request) => answer(plainParameters(request), request)),
   ),
   ...apiRoutes('w/nuser/account/get', (request) => answerPath('nuser/account/get', {}, request)),
-  ...apiRoutes('v1/resource/comments/*', ({ path }) => comments(Number(/R_SO_4_(\d+)$/.exec(path)?.[1]))),
+  ...apiRoutes('v1/resource/comments/*', comments),
+  {
+    method: 'POST',
+    host: 'music.163.com',
+    path: '/weapi/v1/resource/comments/*',
+    answer: weapi((request) => ({ body: comments(request) })),
+  },
+  { method: 'POST', host: 'music.163.com', path: '/weapi/v3/song/detail', answer: weapi(answerWithKnownKey) },
   { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: answerLinuxapi },
   { method: 'POST', host: 'interface3.music.163.com', path: '/eapi/*', answer: answerEapi },
   {
@@ -187,13 +197,21 @@ function answerEapi(request: StandInRequest): StandInResponse {
   return { body: answerPath(path.replace('/api/', ''), asTexts(JSON.parse(text)), request) };
 }
 
-/** Only the service can read such a body; as just one login is open at a time, its form is all that matters. */
+/** Checks the form of a body that only the service can read. */
 function weapi(answer: (request: StandInRequest) => StandInResponse): Route['answer'] {
   return (request) => {
     const { params = '', encSecKey = '' } = plainParameters(request);
     const isWellFormed = Buffer.from(params, 'base64').length % 16 === 0 && /^[0-9a-f]{256}$/.test(encSecKey);
     return params !== '' && isWellFormed ? answer(request) : { body: { code: 400, message: '参数错误' } };
   };
+}
+
+function answerWithKnownKey(request: StandInRequest): StandInResponse {
+  const text = [WEAPI_KNOWN_KEY, WEAPI_PRESET_KEY].reduce((encrypted, key) => {
+    const decipher = createDecipheriv('aes-128-cbc', key, '0102030405060708');
+    return decipher.update(encrypted, 'base64', 'utf8') + decipher.final('utf8');
+  }, plainParameters(request).params ?? '');
+  return { body: answerPath(request.path.replace('/weapi/', ''), asTexts(JSON.parse(text)), request) };
 }
 
 function decrypt(hex = '', key: string): string {
@@ -311,7 +329,8 @@ function chart(id: number, name: string, order: (a: Song, b: Song) => number): N
   return { id, name, description: null, creator: service, isPrivate: false, songIds };
 }
 
-function comments(songId: number): object {
+function comments({ path }: StandInRequest): object {
+  const songId = Number(/R_SO_4_(\d+)$/.exec(path)?.[1]);
   const song = findSong(songId);
   if (!song) return { code: 404, msg: 'no resource' };
   const words = song.lyrics.slice(0, 3).map(({ text }) => text);

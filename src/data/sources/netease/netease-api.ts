@@ -9,7 +9,7 @@ import type { RequestHeaders } from '../capabilities';
 import { checkAnswer } from '../check-answer';
 import { followShortLink } from '../short-link';
 import { NeteaseApiException } from '../source-api-exception';
-import { NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
+import { ENCRYPTED_FORMS, NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
 import { NeteaseCrypto } from './netease-crypto';
 
 /** Ways to wrap the same request. The service may refuse a path in one of them and answer it in another. */
@@ -17,8 +17,14 @@ export type NeteaseRequestForm = 'plain' | 'linuxapi' | 'weapi' | 'eapi';
 
 export interface NeteaseCallOptions {
   readonly authHeaders?: RequestHeaders | null;
-  /** Plain when absent. */
+  /** When absent, plain; where that form is refused, the one of the service's own clients. */
   readonly form?: NeteaseRequestForm;
+}
+
+interface WrappedRequest {
+  readonly url: string;
+  readonly fields: HttpFields;
+  readonly headers?: RequestHeaders;
 }
 
 /** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
@@ -39,6 +45,12 @@ const requestFailures: Readonly<Partial<Record<SourceErrorKind, number>>> = {
   rateLimited: -460,
 };
 
+/**
+ * What a request may be refused with for its form: the service's codes, HTTP statuses (negative), and an answer that is
+ * no JSON. A missing login and a rate limit have other codes, and a song's rights stand within a successful answer.
+ */
+const FORM_REFUSALS: readonly number[] = [400, 403, 404, -400, -403, -404, -405, -410, UNNUMBERED_FAILURE];
+
 const answerSchema = v.pipe(v.string(), v.parseJson(), v.looseObject({ code: v.number(), message: text, msg: text }));
 
 /** The service's paths under /api/. Whatever goes wrong is a `NeteaseApiException`. */
@@ -50,20 +62,30 @@ export class NeteaseApi {
   }
 
   /** An answer that reports success. */
-  async call(path: string, parameters: HttpFields, options: NeteaseCallOptions = {}): Promise<unknown> {
-    const { url, fields, headers } = wrap(path, parameters, options.form ?? 'plain');
-    // The cookie of a login names the desktop client, too.
-    const allHeaders = { cookie: 'os=pc', ...headers, ...options.authHeaders };
-    const { body } = await named(this.#client.postForm(url, fields, { headers: allHeaders }));
-    const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
-    if (answer.code === 200) return answer;
-    const message = refusals[answer.code]?.() ?? (answer.message || answer.msg || t.error.unknownError);
-    throw new NeteaseApiException(answer.code, message);
+  async call(path: string, parameters: HttpFields, { form, authHeaders }: NeteaseCallOptions = {}): Promise<unknown> {
+    try {
+      return await this.#send(wrap(path, parameters, form ?? 'plain'), authHeaders);
+    } catch (error) {
+      const isFormRefused = error instanceof NeteaseApiException && FORM_REFUSALS.includes(error.numericCode);
+      const [, encryptedForm] = Object.entries(ENCRYPTED_FORMS).find(([start]) => path.startsWith(start)) ?? [];
+      if (form || !isFormRefused || !encryptedForm) throw error;
+      return this.#send(wrap(path, parameters, encryptedForm), authHeaders);
+    }
   }
 
   /** Where a short link leads on the service's site, or null. */
   followShortLink(link: string): Promise<string | null> {
     return named(followShortLink(this.#client, link, NETEASE_HOSTS));
+  }
+
+  async #send({ url, fields, headers }: WrappedRequest, authHeaders?: RequestHeaders | null): Promise<unknown> {
+    // The cookie of a login names the desktop client, too.
+    const allHeaders = { cookie: 'os=pc', ...headers, ...authHeaders };
+    const { body } = await named(this.#client.postForm(url, fields, { headers: allHeaders }));
+    const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
+    if (answer.code === 200) return answer;
+    const message = refusals[answer.code]?.() ?? (answer.message || answer.msg || t.error.unknownError);
+    throw new NeteaseApiException(answer.code, message);
   }
 }
 
@@ -87,11 +109,7 @@ export function readAnswer<S extends v.GenericSchema>(
   return checkAnswer(schema, answer, () => new NeteaseApiException(UNNUMBERED_FAILURE, message));
 }
 
-function wrap(
-  path: string,
-  parameters: HttpFields,
-  form: NeteaseRequestForm,
-): { url: string; fields: HttpFields; headers?: RequestHeaders } {
+function wrap(path: string, parameters: HttpFields, form: NeteaseRequestForm): WrappedRequest {
   const url = `${NETEASE_ORIGIN}/api/${path}`;
   switch (form) {
     case 'plain':

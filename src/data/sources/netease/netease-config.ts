@@ -11,6 +11,16 @@ export const NETEASE_HOSTS: ShortLinkHosts = {
 /** The playlist in which the service lists the songs that are heard most. */
 export const NETEASE_HOT_SONGS = '3778678';
 
+/** How the service's own clients wrap what QOR first asks for plainly, by the beginning of the path. No edit is among it. */
+export const ENCRYPTED_FORMS: Readonly<Record<string, 'weapi' | 'eapi'>> = {
+  'v3/song/detail': 'weapi',
+  'v1/resource/comments/': 'weapi',
+  'cloudsearch/pc': 'eapi',
+  'song/enhance/player/url': 'eapi',
+  'v6/playlist/detail': 'eapi',
+  'artist/head/info/get': 'eapi',
+};
+
 export const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
 export const WEAPI_IV = '0102030405060708';
 export const WEAPI_PUBLIC_KEY = {

@@ -1,5 +1,6 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { defaultControl } from '../../../../stand-in/control';
+import type { Failure } from '../../../../stand-in/failures';
 import { songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
@@ -20,6 +21,7 @@ beforeAll(async () => {
 
 afterEach(() => {
   Object.assign(standIn.control, defaultControl());
+  vi.restoreAllMocks();
 });
 
 afterAll(async () => {
@@ -151,8 +153,47 @@ it.each([
   [429, -460, 'rateLimited'],
   [503, -503, 'unavailable'],
 ])('tells the status %i of a failing service', async (status, numericCode, kind) => {
-  standIn.control.fail['/api/cloudsearch/pc'] = status;
+  standIn.control.fail['*.163.com'] = status;
   await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ numericCode, kind });
+});
+
+it('does everything in the encrypted forms when the plain one is refused', async () => {
+  standIn.control.fail['/api/*'] = { code: 400 };
+  // The stand-in reads "weapi" only with the key that is drawn from zeros.
+  vi.spyOn(crypto, 'getRandomValues').mockImplementation((zeros) => zeros);
+
+  expect((await source.search('潮汐来信', 1, 3)).tracks[0]?.title).toBe('潮汐来信');
+  const stream = await source.getAudioStream(requestFor('Slow Train to Saturn', { authHeaders: member }));
+  expect(stream.bitrate).toBe(320_000);
+  expect((await source.parsePlaylist('https://music.163.com/playlist?id=700100001')).tracks).toHaveLength(24);
+  const detail = await source.getVideoDetail(songId('潮汐来信'));
+  expect(detail).toMatchObject({ title: '潮汐来信', commentCount: 120, ownerFace: expect.stringContaining('artist') });
+});
+
+it.each<[string, Failure, number]>([
+  ['an unknown path', { status: 404 }, 2],
+  ['a forbidden path', { status: 403 }, 2],
+  ['an empty answer', { body: '' }, 2],
+  ['a missing login', { code: 301 }, 1],
+  ['a private playlist', { code: 401 }, 1],
+  ['missing rights', { code: -110 }, 1],
+  ['a rate limit', { code: -460 }, 1],
+  ['a failing server', { status: 500 }, 1],
+])('tries the other form once, or not at all, after %s', async (_, failure, requests) => {
+  standIn.control.fail['*.163.com'] = failure;
+  const start = standIn.requests.length;
+  await expect(source.getRankingTracks(source.defaultRankingRequest)).rejects.toThrow();
+  expect(standIn.requests.length - start).toBe(requests);
+});
+
+it('never sends an edit a second time', async () => {
+  standIn.control.fail['/api/*'] = { code: 400 };
+  const edit = new NeteaseApi(new HttpClient(test.platform.http)).call(
+    'playlist/create',
+    { name: 'Dawn' },
+    { authHeaders: member },
+  );
+  await expect(edit).rejects.toMatchObject({ numericCode: 400 });
 });
 
 it.each<NeteaseRequestForm>(['plain', 'linuxapi', 'eapi'])('is understood in the form %s', async (form) => {
