@@ -4,6 +4,8 @@ import type { Route, StandInRequest, StandInResponse } from '../route';
 const QQ_MUSIC_PLAYLIST = '7700100001';
 /** Without a name; its only song names no singer. */
 const UNNAMED_QQ_MUSIC_PLAYLIST = '7700100002';
+/** Refused to visitors, as even some public ones are. */
+const REFUSED_QQ_MUSIC_PLAYLIST = '7700100003';
 const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
 const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
 
@@ -23,6 +25,7 @@ export const playlistLinkRoutes: readonly Route[] = [
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
   if (!headers.referer?.startsWith('https://y.qq.com/')) return { body: { code: -2, msg: 'invalid referer' } };
+  if (query.get('disstid') === REFUSED_QQ_MUSIC_PLAYLIST) return { body: { code: 0, subcode: 4000, msg: 'privacy' } };
   const entries: Readonly<Record<string, object>> = {
     [QQ_MUSIC_PLAYLIST]: { dissname: '深夜渡轮', songnum: songs.length, songlist: songs.map(qqMusicSong) },
     [UNNAMED_QQ_MUSIC_PLAYLIST]: {

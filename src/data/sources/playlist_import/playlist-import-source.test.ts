@@ -84,6 +84,7 @@ it.each([
 });
 
 it.each([
+  ['https://y.qq.com/n/ryqq/playlist/7700100003', 'Playlist is empty or inaccessible'],
   ['https://y.qq.com/n/ryqq/playlist/1', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000002', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000003', 'Spotify page data structure abnormal'],

@@ -11,6 +11,9 @@ const jsonSchema = v.pipe(v.string(), v.parseJson());
 
 const name = v.pipe(v.nullish(v.string(), ''), v.transform(decodeEntities));
 
+/** Comes with the code of success, and even for some public playlists. */
+const refusalSchema = v.object({ subcode: v.literal(4000) });
+
 const answerSchema = v.object({
   cdlist: v.array(
     v.object({
@@ -46,6 +49,7 @@ export class QQMusicPlaylistSource extends SharedPlaylistReader {
     const headers = { referer: 'https://y.qq.com/' };
     const { body } = await this.ask(this.client.get(PLAYLIST_ADDRESS, { query, headers }));
     const answer = this.check(jsonSchema, body, t.importSource.invalidResponseFormat);
+    if (v.is(refusalSchema, answer)) throw this.failure(t.importSource.playlistEmptyOrInaccessible);
     const [playlist] = this.check(answerSchema, answer, t.importSource.responseDataFormatError).cdlist;
     const songs = playlist?.songlist ?? [];
     return {
