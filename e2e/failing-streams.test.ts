@@ -2,7 +2,7 @@ import { expect } from 'vitest';
 import { it } from './tools/journey';
 
 it('gets past a song whose stream is gone', async ({ qor }) => {
-  qor.standIn.control.fail = { '/videoplayback': 404 };
+  qor.standIn.control.fail = { '*.googlevideo.com': 404 };
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');
   await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');

@@ -27,6 +27,8 @@ export interface StandInControl {
   fail: Failures;
   /** Bilibili refuses some paths to visitors from elsewhere. */
   isInChina: boolean;
+  /** YouTube serves its pages, and the ends of its playlists' pages, in either of two forms. */
+  youtubeLayout: 'older' | 'newer';
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
@@ -44,6 +46,7 @@ export function defaultControl(): StandInControl {
     },
     fail: {},
     isInChina: false,
+    youtubeLayout: 'newer',
     isOffline: false,
   };
 }

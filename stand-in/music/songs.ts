@@ -16,7 +16,7 @@ export interface Song {
     /** One entry for each part. */
     readonly parts: readonly { readonly cid: number; readonly title: string; readonly durationMs: number }[];
   };
-  readonly youtube: { readonly id: string; readonly access: 'open' | 'private' };
+  readonly youtube: { readonly id: string; readonly access: 'open' | 'private' | 'madeForKids' };
   readonly netease: { readonly id: number; readonly access: 'open' | 'membership' | 'blocked' };
   readonly qqMusic: { readonly mid: string };
   readonly spotify: { readonly id: string };
@@ -40,7 +40,7 @@ interface Row {
   readonly words?: readonly (readonly [text: string, translation: string])[];
   /** Titles and seconds of a video of several parts. */
   readonly parts?: readonly (readonly [title: string, seconds: number])[];
-  readonly youtube?: 'private';
+  readonly youtube?: 'private' | 'madeForKids';
   readonly netease?: 'membership' | 'blocked';
 }
 
@@ -248,6 +248,7 @@ const rows: readonly Row[] = [
   },
   {
     title: '明日も晴れ',
+    youtube: 'madeForKids',
     artists: ['小満'],
     album: '縁側日和',
     seconds: 218,

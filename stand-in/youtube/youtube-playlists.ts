@@ -58,7 +58,7 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
   const { title, description, owner, videoIds } = playlist;
   const list =
     videoIds.length > 0
-      ? { playlistVideoListRenderer: { playlistId: playlist.id, contents: itemsFrom(playlist, 0) } }
+      ? { playlistVideoListRenderer: { playlistId: playlist.id, contents: itemsFrom(playlist, 0, request) } }
       : { messageRenderer: { text: { simpleText: 'No videos in this playlist yet' } } };
   const section = { itemSectionRenderer: { contents: [list] } };
   return {
@@ -94,7 +94,7 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
 
 export const continuePlaylist: ApiAnswer = ({ continuation = '' }, request) => {
   const [, id, start] = /^(.+)\/(\d+)$/.exec(continuation) ?? [];
-  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start));
+  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start), request);
   return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
 };
 
@@ -161,10 +161,14 @@ function lockup({ id, title, videoIds }: YoutubePlaylist): object {
   };
 }
 
-function itemsFrom(playlist: YoutubePlaylist, start: number): object[] {
+function itemsFrom(playlist: YoutubePlaylist, start: number, { control }: StandInRequest): object[] {
   const end = start + PAGE_SIZE;
   const items = playlist.videoIds.slice(start, end).map((id) => playlistEntry(id, entryId(playlist, id)));
-  return end < playlist.videoIds.length ? [...items, continuationItem(`${playlist.id}/${end}`)] : items;
+  if (end >= playlist.videoIds.length) return items;
+  const token = `${playlist.id}/${end}`;
+  const continuationCommand = { innertubeCommand: { continuationCommand: { token } } };
+  const newerEnd = { continuationItemViewModel: { continuationCommand } };
+  return [...items, control.youtubeLayout === 'older' ? continuationItem(token) : newerEnd];
 }
 
 function entryId(playlist: YoutubePlaylist, videoId: string): string {

@@ -30,12 +30,15 @@ interface ClientStreams {
   readonly plain: readonly number[];
   /** Of no use without the site's script. */
   readonly enciphered: readonly number[];
+  /** Listed without any address. */
+  readonly withheld?: readonly number[];
   readonly hasHls: boolean;
 }
 
 const clients: Readonly<Record<string, ClientStreams>> = {
+  VISIONOS: { plain: [137, 249, 250, 251, 139, 140], enciphered: [], hasHls: true },
   ANDROID_VR: { plain: [137, 249, 250, 251, 139, 140, 18], enciphered: [], hasHls: false },
-  ANDROID: { plain: [251, 140, 18], enciphered: [], hasHls: false },
+  ANDROID: { plain: [18], enciphered: [], withheld: [137, 251, 140], hasHls: false },
   IOS: { plain: [139, 140], enciphered: [251], hasHls: true },
   WEB: { plain: [], enciphered: [251, 140, 18], hasHls: true },
   TVHTML5: { plain: [], enciphered: [251, 140, 18], hasHls: false },
@@ -47,27 +50,32 @@ export function streamingData({ id, song }: Video, client: string, userAgent: st
   const streams = clients[client];
   if (!streams) return undefined;
   const expire = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
-  const entries = [...streams.enciphered, ...streams.plain].flatMap((itag) => {
+  const { plain, enciphered, withheld = [] } = streams;
+  const entries = [...withheld, ...enciphered, ...plain].flatMap((itag) => {
     const format = formats[itag];
     if (!format) return [];
     const { file: _file, ...described } = format;
     const query = new URLSearchParams({ expire: `${expire}`, id, itag: `${itag}`, c: client, mime: format.mimeType });
     const url = `https://rr1---sn-qor.googlevideo.com/videoplayback?${query}`;
-    const isPlain = streams.plain.includes(itag);
     return {
       itag,
-      ...(isPlain ? { url } : { signatureCipher: `${new URLSearchParams({ s: 'AOq0QJ8w', sp: 'sig', url })}` }),
+      ...(plain.includes(itag) && { url }),
+      ...(enciphered.includes(itag) && {
+        signatureCipher: `${new URLSearchParams({ s: 'AOq0QJ8w', sp: 'sig', url })}`,
+      }),
       ...described,
       contentLength: `${Math.round((format.bitrate * song.durationMs) / 8000)}`,
       approxDurationMs: `${song.durationMs}`,
     };
   });
   const hasHls = streams.hasHls && (client !== 'WEB' || /Version\/\S+ Safari/.test(userAgent));
+  // Browsers get a riddle in the address, which only the site's script solves.
+  const riddle = client === 'WEB' ? '/n/unsolved' : '';
   return {
     expiresInSeconds: `${LIFETIME_SECONDS}`,
     formats: entries.filter(({ itag }) => itag === 18),
     adaptiveFormats: entries.filter(({ itag }) => itag !== 18),
-    ...(hasHls && { hlsManifestUrl: `${HLS_BASE}/hls_variant/expire/${expire}/id/${id}/file/index.m3u8` }),
+    ...(hasHls && { hlsManifestUrl: `${HLS_BASE}/hls_variant/expire/${expire}/id/${id}${riddle}/file/index.m3u8` }),
   };
 }
 
@@ -102,6 +110,7 @@ function hlsVariants({ path }: StandInRequest): StandInResponse {
 function hlsPlaylist({ path }: StandInRequest): StandInResponse {
   const video = findVideo(/\/id\/([^/]+)/.exec(path)?.[1]);
   if (!video) return { status: 404 };
+  if (path.includes('/n/unsolved/')) return { status: 403 };
   const seconds = video.song.durationMs / 1000;
   const lines = [
     '#EXTM3U',
@@ -120,14 +129,18 @@ function sendHlsSegment(request: StandInRequest): StandInResponse | Promise<Stan
   return video ? answerWithAudio(request, video.song, 'ts') : { status: 404 };
 }
 
-/** Addresses of the ANDROID client want a proof that only the real application has. */
+/** IOS wants a token that only the real application has. The addresses of ANDROID_VR pass a check and fail in use. */
+function isRefused({ method, query }: StandInRequest): boolean {
+  return query.get('c') === 'IOS' || (query.get('c') === 'ANDROID_VR' && method !== 'HEAD');
+}
+
 async function sendStream(request: StandInRequest): Promise<StandInResponse> {
   const { query } = request;
   const video = findVideo(query.get('id') ?? undefined);
   const format = formats[Number(query.get('itag'))];
   if (!video || !format) return { status: 404 };
   const isExpired = Number(query.get('expire')) * 1000 < Date.now();
-  return isExpired || query.get('c') === 'ANDROID'
+  return isExpired || isRefused(request)
     ? { status: 403 }
     : throttled(request, await answerWithAudio(request, video.song, format.file), format.bitrate);
 }

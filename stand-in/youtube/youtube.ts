@@ -128,6 +128,9 @@ function player(video: Video | undefined, client: string, request: StandInReques
     return { playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' } };
   }
   const { id, title, song } = video;
+  if (song.youtube.access === 'madeForKids' && ['VISIONOS', 'ANDROID_VR'].includes(client)) {
+    return { playabilityStatus: { status: 'UNPLAYABLE', reason: 'This video is not available' } };
+  }
   const artist = song.artists[0] ?? '';
   return {
     playabilityStatus: { status: 'OK' },
@@ -194,14 +197,18 @@ function comments(video: Video | undefined): object {
 function watchPage(request: StandInRequest): StandInResponse {
   if (!request.headers.cookie?.includes('SOCS=')) return { body: '<title>Before you continue to YouTube</title>' };
   const video = findVideo(request.query.get('v') ?? undefined);
-  const script = (name: string, data: object) =>
-    `<script nonce="qor">var ${name} = ${JSON.stringify(data).replaceAll('<', '\\u003c')};var meta = {};</script>`;
+  const script = (variable: string, id: string, data: object) => {
+    const json = JSON.stringify(data).replaceAll('<', '\\u003c');
+    return request.control.youtubeLayout === 'older'
+      ? `<script nonce="qor">var ${variable} = ${json};var meta = {};</script>`
+      : `<script id="${id}" type="application/json" nonce="qor">${json}</script>`;
+  };
   return {
     headers: { 'content-type': 'text/html; charset=utf-8' },
     body:
       `<!DOCTYPE html><html><head><title>YouTube</title></head><body>` +
-      script('ytInitialPlayerResponse', player(video, 'WEB', request)) +
-      script('ytInitialData', video && !isPrivate(video) ? surroundings(video) : { contents: {} }) +
+      script('ytInitialPlayerResponse', 'yt-initial-player-response', player(video, 'WEB', request)) +
+      script('ytInitialData', 'yt-initial-data', video && !isPrivate(video) ? surroundings(video) : { contents: {} }) +
       `</body></html>`,
   };
 }

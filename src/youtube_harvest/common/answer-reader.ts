@@ -54,10 +54,13 @@ export function readMetadataTexts(viewModel: unknown): string[] {
   );
 }
 
-/** What to ask with for the items after these; null when they are the last. */
+/** What to ask with for the items after these; null when they are the last. Lists end in either of two forms. */
 export function readContinuationToken(items: readonly unknown[]): string | null {
-  const last = items.find((item) => at(item, 'continuationItemRenderer') !== undefined);
-  return textAt(findRenderer(last, 'continuationCommand'), 'token');
+  const ends = items.flatMap(
+    (item) =>
+      at(item, 'continuationItemRenderer') ?? at(item, 'continuationItemViewModel', 'continuationCommand') ?? [],
+  );
+  return textAt(findRenderer(ends, 'continuationCommand'), 'token');
 }
 
 function isObject(value: unknown): value is JsonObject {

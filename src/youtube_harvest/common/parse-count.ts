@@ -1,7 +1,9 @@
 const factors: Readonly<Record<string, number>> = { K: 1e3, M: 1e6, B: 1e9 };
 
-/** The number in "1,234 views", "1.2K" or "3M"; null without one. */
+/** The number in "1,234 views", "1.2K" or "3m"; null without one. */
 export function parseCount(text: string | null): number | null {
-  const [, number, unit = ''] = /(\d[\d.,]*)\s*([KMB]\b)?/.exec(text ?? '') ?? [];
-  return number === undefined ? null : Math.round(Number(number.replaceAll(',', '')) * (factors[unit] ?? 1));
+  const [, number, unit = ''] = /(\d[\d.,]*)\s*([KMB]\b)?/i.exec(text ?? '') ?? [];
+  return number === undefined
+    ? null
+    : Math.round(Number(number.replaceAll(',', '')) * (factors[unit.toUpperCase()] ?? 1));
 }

@@ -1,12 +1,19 @@
 import { expect, it } from 'vitest';
 import { readPageData } from './page-data';
 
+const names = { variable: 'ytData', elementId: 'yt-data' };
+
 it('reads an assigned object whose texts hold braces and quotes', () => {
   const data = { title: 'Smile :-} "really"', path: 'C:\\', nested: { list: [{ open: '{{' }] } };
   const html = `<script>var ytData = null;</script><script>var ytData = ${JSON.stringify(data)};var other = {};</script>`;
-  expect(readPageData(html, 'ytData')).toEqual(data);
+  expect(readPageData(html, names)).toEqual(data);
+});
+
+it('reads an element of JSON, and not a script that only looks for it', () => {
+  const html = `<script>find('#yt-data');</script><script nonce="n" id="yt-data" type="application/json">\n{"a":1}</script>`;
+  expect(readPageData(html, names)).toEqual({ a: 1 });
 });
 
 it('fails on a page without the object', () => {
-  expect(() => readPageData('<title>Before you continue</title>', 'ytData')).toThrow('holds no ytData');
+  expect(() => readPageData('<title>Before you continue</title>', names)).toThrow('holds no ytData');
 });

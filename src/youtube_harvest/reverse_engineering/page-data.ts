@@ -1,10 +1,19 @@
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
 
-/** Reads what a page of the site assigns to a variable, such as `var ytInitialData = {…};`, without running it. */
-export function readPageData(html: string, variable: string): unknown {
-  const assignment = new RegExp(`\\b${variable}\\s*=\\s*(?=\\{)`).exec(html);
-  if (!assignment) throw new UnexpectedAnswerException(variable);
-  const start = assignment.index + assignment[0].length;
+interface PageDataNames {
+  /** As in `var ytInitialData = {…};`. */
+  readonly variable: string;
+  /** As in `<script id="yt-initial-data" type="application/json">{…}</script>`. */
+  readonly elementId: string;
+}
+
+/** Reads an object that a page of the site holds in either of two ways, without running the page. */
+export function readPageData(html: string, { variable, elementId }: PageDataNames): unknown {
+  const opening =
+    new RegExp(`<script\\b[^<>]*\\sid="${elementId}"[^<>]*>\\s*(?=\\{)`).exec(html) ??
+    new RegExp(`\\b${variable}\\s*=\\s*(?=\\{)`).exec(html);
+  if (!opening) throw new UnexpectedAnswerException(variable);
+  const start = opening.index + opening[0].length;
   try {
     return JSON.parse(html.slice(start, endOfObject(html, start)));
   } catch {

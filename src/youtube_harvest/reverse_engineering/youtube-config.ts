@@ -11,6 +11,12 @@ export const YOUTUBE_SHORT_LINK_HOST = 'youtu.be';
 /** Without it, visitors from some countries get a page that asks for their consent instead of the video's. */
 export const CONSENT_COOKIE = 'SOCS=CAI';
 
+/** Where the page of a video holds its data: for some visitors in a variable, for others in an element of JSON. */
+export const watchPageData = {
+  player: { variable: 'ytInitialPlayerResponse', elementId: 'yt-initial-player-response' },
+  surroundings: { variable: 'ytInitialData', elementId: 'yt-initial-data' },
+} as const;
+
 /** The picture that every video has. */
 export function thumbnailUrl(videoId: string): string {
   return `https://i.ytimg.com/vi/${videoId}/hqdefault.jpg`;
@@ -45,6 +51,15 @@ export const YoutubeApiClient = {
     number: 1,
     version: '2.20260128.05.00',
     userAgent: desktopUserAgent,
+  },
+  visionOs: {
+    name: 'VISIONOS',
+    number: 101,
+    version: '1.02',
+    userAgent:
+      'Mozilla/5.0 (Macintosh; Intel Mac OS X 15_7_3) AppleWebKit/605.1.15 (KHTML, like Gecko) ' +
+      'Version/26.0 Safari/605.1.15',
+    device: { deviceMake: 'Apple', deviceModel: 'RealityDevice17,1', osName: 'visionOS', osVersion: '26.5.23O471' },
   },
   /** Gets HLS playlists, which other browsers don't. */
   webSafari: {
@@ -105,12 +120,15 @@ export const YoutubeApiClient = {
   },
 } as const satisfies Record<string, YoutubeApiClient>;
 
-/** Those whose streams come with plain addresses, the most dependable first. */
-export const defaultStreamClients: readonly YoutubeApiClient[] = [
-  YoutubeApiClient.androidVr,
-  YoutubeApiClient.ios,
-  YoutubeApiClient.android,
-];
+/**
+ * The client whose streams of a type play. VISIONOS gets no video that is "made for kids", and ANDROID an address for
+ * one muxed stream only. The streams of the others need a token or the site's script, or are refused after a minute.
+ */
+export const streamClients = {
+  audioOnly: YoutubeApiClient.visionOs,
+  muxed: YoutubeApiClient.android,
+  hls: YoutubeApiClient.visionOs,
+} as const;
 
 /** What every request to the internal API tells of its client. */
 export function clientContext({ name, version, device }: YoutubeApiClient) {

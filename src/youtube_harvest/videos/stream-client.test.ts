@@ -23,11 +23,16 @@ const itags = (streams: readonly StreamInfo[]) => streams.map(({ itag }) => itag
 
 it('merges what the clients get, without repeats and without a client whose streams are refused', async () => {
   const { streams } = new YoutubeHarvest(test.platform.http).videos;
-  const clients = [YoutubeApiClient.ios, YoutubeApiClient.android, YoutubeApiClient.androidVr];
+  const clients = [
+    YoutubeApiClient.ios,
+    YoutubeApiClient.android,
+    YoutubeApiClient.visionOs,
+    YoutubeApiClient.androidVr,
+  ];
   const manifest = await streams.getManifest('https://youtu.be/qor-song-02', clients);
 
-  expect(itags(manifest.audioOnly)).toEqual([139, 140, 249, 250, 251]);
-  expect(manifest.audioOnly.every(({ url }) => !url.includes('c=ANDROID&'))).toBe(true);
+  expect(itags(manifest.audioOnly)).toEqual([249, 250, 251, 139, 140]);
+  expect(manifest.audioOnly.every(({ url }) => url.includes('c=VISIONOS&'))).toBe(true);
   expect(itags(manifest.muxed)).toEqual([18]);
   expect(manifest.hls.map(({ kind, itag, qualityLabel }) => [kind, itag, qualityLabel])).toEqual([
     ['hlsAudioOnly', 233, 'Audio'],
@@ -38,8 +43,8 @@ it('merges what the clients get, without repeats and without a client whose stre
 });
 
 it.each([
-  [[YoutubeApiClient.mweb, YoutubeApiClient.android], 'Video qor-song-02 returned 403 (stream: 251)'],
-  [[YoutubeApiClient.android, YoutubeApiClient.mweb], 'Video "qor-song-02" does not contain any playable streams.'],
+  [[YoutubeApiClient.mweb, YoutubeApiClient.ios], 'Video qor-song-02 returned 403 (stream: 139)'],
+  [[YoutubeApiClient.ios, YoutubeApiClient.mweb], 'Video "qor-song-02" does not contain any playable streams.'],
   [[], 'Video "qor-song-02" has no available streams'],
 ])('fails as the last client did when none gets a stream', async (clients, message) => {
   const { streams } = new YoutubeHarvest(test.platform.http).videos;
@@ -49,21 +54,12 @@ it.each([
 const playable = { playabilityStatus: { status: 'OK' } };
 const format = { itag: 140, url: 'https://host/stream', bitrate: 1, mimeType: 'audio/mp4; codecs="mp4a.40.2"' };
 
-it('tries the television client when the usual ones get nothing', async () => {
-  const { videos } = scriptedHarvest(({ body }) =>
-    String(body).includes('TVHTML5')
-      ? { ...playable, streamingData: { adaptiveFormats: [format] } }
-      : { playabilityStatus: { status: 'ERROR' } },
-  );
-  expect(itags((await videos.streams.getManifest('qor-song-02')).audioOnly)).toEqual([140]);
-});
-
 it('plays a broadcast as HLS, for its other addresses give only the latest seconds', async () => {
   const variants = '#EXTM3U\n#EXT-X-STREAM-INF:BANDWIDTH=290000,RESOLUTION=256x144\nhttps://host/itag/91/index.m3u8\n';
   const hlsManifestUrl = 'https://host/variants.m3u8';
   const streamingData = { hlsManifestUrl, adaptiveFormats: [{ ...format, targetDurationSec: 5 }] };
   const { videos } = scriptedHarvest(({ url }) => (url === hlsManifestUrl ? variants : { ...playable, streamingData }));
-  const manifest = await videos.streams.getManifest('qor-song-02');
+  const manifest = await videos.streams.getManifest('qor-song-02', [YoutubeApiClient.visionOs]);
   expect([itags(manifest.audioOnly), itags(manifest.hls)]).toEqual([[], [91]]);
 });
 

@@ -1,6 +1,7 @@
 import { parseVideoId } from '../common/video-id';
 import { readPageData } from '../reverse_engineering/page-data';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
+import { watchPageData } from '../reverse_engineering/youtube-config';
 import { type Comment, readComments } from './comment';
 import { StreamClient } from './stream-client';
 import { readVideo, type Video } from './video';
@@ -18,7 +19,7 @@ export class VideoClient {
   async get(idOrUrl: string): Promise<Video> {
     const videoId = parseVideoId(idOrUrl);
     const page = await this.#api.page(`/watch?v=${videoId}&hl=en`);
-    return readVideo(videoId, readPageData(page, 'ytInitialPlayerResponse'), readPageData(page, 'ytInitialData'));
+    return readVideo(videoId, readPageData(page, watchPageData.player), readPageData(page, watchPageData.surroundings));
   }
 
   /** The same from the internal API, which knows the login. */

@@ -22,25 +22,27 @@ export interface Video {
 /** Reads the player's answer and what the page shows beside the player. */
 export function readVideo(videoId: string, player: unknown, surroundings: unknown): Video {
   const details = at(player, 'videoDetails');
-  const title = textAt(details, 'title');
+  // The summary for search engines says the same in other words. Some answers hold nothing else.
+  const summary = at(player, 'microformat', 'playerMicroformatRenderer');
+  const title = textAt(details, 'title') ?? textAt(summary, 'title');
   if (title === null) {
     requirePlayable(videoId, player);
     throw new UnexpectedAnswerException('video details');
   }
-  const publishDate = new Date(textAt(player, 'microformat', 'playerMicroformatRenderer', 'publishDate') ?? Number.NaN);
+  const publishDate = new Date(textAt(summary, 'publishDate') ?? Number.NaN);
   const sections = listAt(surroundings, 'contents', 'twoColumnWatchNextResults', 'results', 'results', 'contents');
   const owner = findRenderer(sections, 'videoOwnerRenderer');
   return {
     id: videoId,
     title,
-    description: textAt(details, 'shortDescription') ?? '',
-    author: textAt(details, 'author') ?? '',
-    channelId: textAt(details, 'channelId') ?? '',
+    description: textAt(details, 'shortDescription') ?? textAt(summary, 'description') ?? '',
+    author: textAt(details, 'author') ?? textAt(summary, 'ownerChannelName') ?? '',
+    channelId: textAt(details, 'channelId') ?? textAt(summary, 'externalChannelId') ?? '',
     channelAvatarUrl: textAt(listAt(owner, 'thumbnail', 'thumbnails').at(-1), 'url'),
-    viewCount: numberAt(details, 'viewCount') ?? 0,
+    viewCount: numberAt(details, 'viewCount') ?? numberAt(summary, 'viewCount') ?? 0,
     likeCount: readLikeCount(sections),
     publishDate: Number.isNaN(publishDate.getTime()) ? null : publishDate,
-    durationMs: (numberAt(details, 'lengthSeconds') ?? 0) * 1000 || null,
+    durationMs: (numberAt(details, 'lengthSeconds') ?? numberAt(summary, 'lengthSeconds') ?? 0) * 1000 || null,
     commentsToken: readCommentsToken(sections),
   };
 }

@@ -31,6 +31,8 @@ const config: AudioStreamConfig = {
   streamPriority: ['audioOnly', 'muxed', 'hls'],
 };
 
+const layouts = ['older', 'newer'] as const;
+
 function requestFor(id: string, changes: Partial<AudioStreamConfig> = {}): AudioStreamRequest {
   return { id, config: { ...config, ...changes } };
 }
@@ -82,10 +84,43 @@ it.each<[string, Partial<AudioStreamConfig>, number]>([
 it('offers another stream than the one that failed', async () => {
   const failed = await source.getAudioStream(requestFor('qor-song-02'));
   const other = await source.getAlternativeAudioStream({ ...requestFor('qor-song-02'), failedUrl: failed.url });
-  expect(other?.url).toMatch(/itag=140&c=IOS/);
+  expect(other?.url).toMatch(/itag=18&c=ANDROID&/);
+
+  const last = await source.getAlternativeAudioStream({ ...requestFor('qor-song-11'), failedUrl: other?.url });
+  expect(last).toBeNull();
 });
 
-it('tells about a video: its channel, numbers and comments', async () => {
+it('offers another format when no other client has what is wanted', async () => {
+  const request = requestFor('qor-song-02', { streamPriority: ['audioOnly'] });
+  const { url: failedUrl } = await source.getAudioStream(request);
+  expect((await source.getAlternativeAudioStream({ ...request, failedUrl }))?.url).toMatch(/itag=250&c=VISIONOS/);
+});
+
+it.each([
+  ['a song', 'qor-song-02', 'audioOnly', ['VISIONOS']],
+  ['a song made for kids', 'qor-song-11', 'muxed', ['VISIONOS', 'ANDROID']],
+])('asks no more clients than it takes to play %s, and for no HLS playlist', async (_, id, streamType, clients) => {
+  await source.search('Paper', 1, 5);
+  const start = standIn.requests.length;
+  const stream = await source.getAudioStream(requestFor(id));
+  const asked = standIn.requests.slice(start).filter(({ path }) => path !== '/videoplayback');
+  expect(asked.map(({ path, body }) => (body ? JSON.parse(body).context.client.clientName : path))).toEqual(clients);
+  expect(stream.streamType).toBe(streamType);
+  expect(await test.platform.http.bytes({ url: stream.url, headers: { Range: 'bytes=0-63' } })).toMatchObject({
+    status: 206,
+  });
+});
+
+it.each([
+  [1, 'muxed'],
+  [2, 'hls'],
+])('passes over %i refused addresses', async (times, streamType) => {
+  standIn.control.fail['/videoplayback'] = { status: 403, times };
+  expect(await source.getAudioStream(requestFor('qor-song-02'))).toMatchObject({ streamType });
+});
+
+it.each(layouts)('tells about a video from the %s page: its channel, numbers and comments', async (layout) => {
+  standIn.control.youtubeLayout = layout;
   const detail = await source.getVideoDetail('qor-song-03');
   expect(detail).toMatchObject({
     title: '【霓虹夜话】Rain & Neon',
@@ -100,13 +135,35 @@ it('tells about a video: its channel, numbers and comments', async () => {
   expect(detail.hotComments.map(({ likeCount }) => likeCount)).toEqual([1200, 90, 45]);
 });
 
-it('reads every page of a playlist and leaves out what is gone, but counts it', async () => {
+it.each(layouts)('reads every %s page of a playlist and leaves out what is gone, but counts it', async (layout) => {
+  standIn.control.youtubeLayout = layout;
   const link = 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry';
   expect(source.isPlaylistUrl(link)).toBe(true);
   const playlist = await source.parsePlaylist(link);
   expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', totalCount: 24 });
   expect(playlist.tracks.length).toBe(23);
   expect(playlist.tracks.some(({ title }) => title.includes('Private'))).toBe(false);
+});
+
+it('tells about a video of which the site gives only the summary for search engines', async () => {
+  const playerMicroformatRenderer = {
+    title: { simpleText: 'Blue Hour' },
+    description: { simpleText: 'At dusk' },
+    ownerChannelName: 'Mira Solen',
+    externalChannelId: 'UC1',
+    viewCount: '1200',
+    lengthSeconds: '187',
+  };
+  const player = JSON.stringify({ microformat: { playerMicroformatRenderer } });
+  standIn.control.fail['/watch'] = { body: `var ytInitialPlayerResponse = ${player}; var ytInitialData = {};` };
+  expect(await source.getVideoDetail('qor-song-02')).toMatchObject({
+    title: 'Blue Hour',
+    description: 'At dusk',
+    ownerName: 'Mira Solen',
+    channelId: 'UC1',
+    viewCount: 1200,
+    duration: 187,
+  });
 });
 
 it('goes on with a Mix from any of its songs', async () => {
@@ -125,10 +182,9 @@ it('has a chart', async () => {
   expect(tracks[0]?.title).toBe('Paper Lanterns');
 });
 
-it('opens with the login what is private, and sends the login to no media server', async () => {
+it('reads with the login what is private, and sends the login to no media server', async () => {
   const authHeaders = loginHeaders();
-  const stream = await source.getAudioStream({ ...requestFor('qor-song-08'), authHeaders });
-  expect(stream.streamType).toBe('hls');
+  await source.getAudioStream({ ...requestFor('qor-song-02'), authHeaders });
   expect(await source.getVideoDetail('qor-song-08', authHeaders)).toMatchObject({ title: 'Blue Hour' });
   const link = 'https://www.youtube.com/playlist?list=PLqor-for-my-ears-only';
   expect((await source.parsePlaylist(link, authHeaders)).tracks.length).toBe(5);

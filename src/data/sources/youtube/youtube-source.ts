@@ -57,7 +57,7 @@ export class YouTubeSource
     this.#http = http;
     this.#harvest = new YoutubeHarvest(http);
     this.#search = new YouTubeSearch(this.#harvest.search);
-    this.#streams = new YouTubeStreams(this.#harvest.videos.streams, http);
+    this.#streams = new YouTubeStreams(this.#harvest.videos.streams);
   }
 
   search(query: string, page: number, pageSize: number, order: SearchOrder = 'relevance'): Promise<SearchResult> {

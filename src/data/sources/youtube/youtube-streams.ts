@@ -1,93 +1,78 @@
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
-import type { Http } from '../../../platform/http';
-import { defaultStreamClients, YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { Logger } from '../../../core/logging/logger';
+import { streamClients, type YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { StreamClient } from '../../../youtube_harvest/videos/stream-client';
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
-import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
-import type { AudioStreamConfig, AudioStreamRequest, AudioStreamResult } from '../capabilities';
+import type { StreamOffer } from '../../../youtube_harvest/videos/stream-offer';
+import type { StreamType } from '../../models/settings';
+import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
 import { asYouTubeFailure, noStream } from './youtube-failure';
 import { chooseStream } from './youtube-stream-choice';
+
+const log = new Logger('YouTubeSource');
 
 /** All clients ask the same servers, so that the others would fail as well. */
 const failuresForAll: readonly SourceErrorKind[] = ['network', 'timeout', 'rateLimited'];
 
-type LoadManifest = () => Promise<StreamManifest>;
-
-/** Finds what to play of a video. All failures are a `YouTubeApiException`. */
+/**
+ * Finds what to play of a video. All failures are a `YouTubeApiException`. A login is of no use here: only browsers
+ * take one, and their streams need the site's script.
+ */
 export class YouTubeStreams {
   readonly #client: StreamClient;
-  readonly #http: Http;
 
-  constructor(client: StreamClient, http: Http) {
+  constructor(client: StreamClient) {
     this.#client = client;
-    this.#http = http;
   }
 
-  /** The most dependable client mostly has what is wanted; the others are only asked when it has not. */
   find(request: AudioStreamRequest): Promise<AudioStreamResult> {
-    return findStream(request.config, this.#manifests(request, defaultStreamClients.slice(0, 1)));
+    return this.#findFirst(request.config.streamPriority, request, null);
   }
 
-  /** What failed may be every address of a client, so that the other clients are asked first. */
+  /** What failed may be every address of a client, so that the other client is asked first. */
   async findOther(request: AudioStreamRequest, failedUrl: string): Promise<AudioStreamResult | null> {
-    const otherClients = defaultStreamClients.filter(({ name }) => name !== urlField(failedUrl, 'c'));
-    const manifests = this.#manifests(request, otherClients).map(
-      (load): LoadManifest =>
-        async () =>
-          withoutStream(await load(), failedUrl),
-    );
+    const isSuspect = (type: StreamType) => streamClients[type].name === urlField(failedUrl, 'c');
+    const types = request.config.streamPriority.toSorted((a, b) => Number(isSuspect(a)) - Number(isSuspect(b)));
     try {
-      return await findStream(request.config, manifests);
+      return await this.#findFirst(types, request, failedUrl);
     } catch (error) {
       if (asYouTubeFailure(error).kind === 'unavailable') return null;
       throw error;
     }
   }
 
-  /** Where a stream may be found, in the order in which to look. Each is loaded when it is first needed. */
-  #manifests({ id, authHeaders }: AudioStreamRequest, firstClients: readonly YoutubeApiClient[]): LoadManifest[] {
-    const manifests = [() => this.#client.getManifest(id, firstClients), () => this.#client.getManifest(id)];
-    if (authHeaders) {
-      // Only clients in a browser take a login, and of them this one gets streams with plain addresses.
-      const signedIn = new YoutubeHarvest(this.#http, authHeaders).videos.streams;
-      manifests.push(() => signedIn.getManifest(id, [YoutubeApiClient.webSafari]));
-    }
-    return manifests.map(once);
-  }
-}
-
-/** A stream of the first type that there is one of. */
-async function findStream(config: AudioStreamConfig, manifests: readonly LoadManifest[]): Promise<AudioStreamResult> {
-  let failure = noStream();
-  for (const type of config.streamPriority) {
-    for (const load of manifests) {
+  /** A stream of the first type that there is one of. A client is asked when its turn comes, and only once. */
+  async #findFirst(
+    types: readonly StreamType[],
+    { id, config }: AudioStreamRequest,
+    failedUrl: string | null,
+  ): Promise<AudioStreamResult> {
+    const offers = new Map<YoutubeApiClient, Promise<StreamOffer>>();
+    let failure = noStream();
+    for (const type of types) {
+      const client = streamClients[type];
+      const offer = offers.get(client) ?? this.#client.getOffer(id, client);
+      offers.set(client, offer);
       try {
-        const stream = chooseStream(await load(), type, config);
+        const streams = await (type === 'hls' ? (await offer).hls() : (await offer).files());
+        const others = streams.filter(({ url }) => failedUrl === null || !isSameStream(url, failedUrl));
+        const stream = chooseStream(new StreamManifest(others), type, config);
         if (stream) return stream;
       } catch (error) {
+        log.warning(`${client.name} gets no ${type} stream: ${error}`);
         const reason = asYouTubeFailure(error);
         if (failuresForAll.includes(reason.kind)) throw reason;
         // What one client hears about the video tells more than that another got nothing.
         if (failure.code === 'no_stream') failure = reason;
       }
     }
+    throw failure;
   }
-  throw failure;
-}
-
-function once(load: LoadManifest): LoadManifest {
-  let manifest: Promise<StreamManifest> | undefined;
-  return () => {
-    manifest ??= load();
-    return manifest;
-  };
 }
 
 /** Addresses change with every request, so that a stream is known by its format and client. */
-function withoutStream({ audioOnly, muxed, hls }: StreamManifest, address: string): StreamManifest {
-  const isOther = ({ url }: { readonly url: string }) =>
-    urlField(url, 'itag') !== urlField(address, 'itag') || urlField(url, 'c') !== urlField(address, 'c');
-  return new StreamManifest([...audioOnly, ...muxed, ...hls].filter(isOther));
+function isSameStream(url: string, otherUrl: string): boolean {
+  return ['itag', 'c'].every((name) => urlField(url, name) === urlField(otherUrl, name));
 }
 
 /** Streams have fields in the query of their address, HLS playlists in its path. */

@@ -1,0 +1,62 @@
+import { Logger } from '../../core/logging/logger';
+import { textAt } from '../common/answer-reader';
+import {
+  RequestFailedException,
+  StreamRefusedException,
+  VideoUnavailableException,
+} from '../exceptions/harvest-exception';
+import { readHlsPlaylist } from '../reverse_engineering/hls-playlist';
+import { readExpiresInMs, readStreams } from '../reverse_engineering/player-answer';
+import type { YoutubeApi } from '../reverse_engineering/youtube-api';
+import type { HlsStreamInfo, StreamInfo } from './stream-info';
+
+const log = new Logger('StreamOffer');
+
+/** What the site offers one client of a video. Each list fails when it is empty or the servers refuse its streams. */
+export class StreamOffer {
+  readonly #api: YoutubeApi;
+  readonly #videoId: string;
+  readonly #playerAnswer: unknown;
+
+  constructor(api: YoutubeApi, videoId: string, playerAnswer: unknown) {
+    this.#api = api;
+    this.#videoId = videoId;
+    this.#playerAnswer = playerAnswer;
+  }
+
+  /** The streams that are one file each. */
+  files(): Promise<StreamInfo[]> {
+    return this.#checked(readStreams(this.#playerAnswer));
+  }
+
+  async hls(): Promise<StreamInfo[]> {
+    return this.#checked(await this.#fetchHlsStreams());
+  }
+
+  async all(): Promise<StreamInfo[]> {
+    return this.#checked([...readStreams(this.#playerAnswer), ...(await this.#fetchHlsStreams())]);
+  }
+
+  async #checked(streams: StreamInfo[]): Promise<StreamInfo[]> {
+    const [first] = streams;
+    if (!first) throw new VideoUnavailableException(`Video "${this.#videoId}" does not contain any playable streams.`);
+    try {
+      await this.#api.checkStream(first.url);
+      return streams;
+    } catch (error) {
+      const status = error instanceof RequestFailedException ? error.failure.status : null;
+      throw status === null ? error : new StreamRefusedException(this.#videoId, status, first.itag);
+    }
+  }
+
+  async #fetchHlsStreams(): Promise<HlsStreamInfo[]> {
+    const url = textAt(this.#playerAnswer, 'streamingData', 'hlsManifestUrl');
+    if (url === null) return [];
+    try {
+      return readHlsPlaylist(await this.#api.streamPlaylist(url), readExpiresInMs(this.#playerAnswer));
+    } catch (error) {
+      log.warning(`The HLS playlist can't be read: ${error}`);
+      return [];
+    }
+  }
+}
