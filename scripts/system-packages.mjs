@@ -7,6 +7,7 @@ const CHECKS = {
   // Any browser that QOR itself would open its window with.
   chromium: async () => (await importHost('window/find-browser.ts')).findBrowser() !== null,
   ffmpeg: () => isInstalled('ffmpeg'),
+  openssl: () => isInstalled('openssl'),
   libmpv2: async () => (await importHost('audio-engine/libmpv.ts')).isLibmpvInstalled(),
   // Without it Chinese shows as boxes, but everything works: nobody is asked to install it.
   'fonts-wqy-microhei': () => hasChineseFont() || !canInstall(),
