@@ -1,7 +1,7 @@
 /** Most double clicks take less, and looking at what came up takes longer. */
 const DOUBLE_CLICK_MS = 400;
 
-/** Spread on a button that is meant to be pressed in quick succession, as "Next" is: `<IconButton {...repeatable}>`. */
+/** Spread on or around what is meant to be pressed in quick succession, as "Next" is: `<Button {...repeatable}>`. */
 export const repeatable = { 'data-repeatable': true } as const;
 
 /**

@@ -4,6 +4,7 @@ import { useTexts } from '../../../../i18n/use-texts';
 import { developerOptionsProvider } from '../../../../providers/settings/developer-options';
 import { appVersionProvider } from '../../../../providers/system/app-version';
 import { useContainer, useWatch } from '../../../../state/react';
+import { repeatable } from '../../../widgets/gestures/single-presses';
 import { Tile } from '../tiles/tile';
 
 /** The first taps pass in silence, for they may be chance. */
@@ -24,6 +25,8 @@ export function VersionTile() {
     else if (n <= COUNTDOWN_FROM) toasts.showInfo(texts.tapToEnableDev({ n }));
   };
   return (
-    <Tile Icon={InfoOutlinedIcon} title={texts.title} subtitle={`v${version}`} trailing={null} onClick={countTap} />
+    <div {...repeatable}>
+      <Tile Icon={InfoOutlinedIcon} title={texts.title} subtitle={`v${version}`} trailing={null} onClick={countTap} />
+    </div>
   );
 }
