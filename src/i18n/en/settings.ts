@@ -347,3 +347,10 @@ export const settings: Texts['settings'] = {
     },
   },
 };
+
+export const colorPalette: Texts['colorPalette'] = {
+  saturationAndBrightness: 'Saturation and brightness',
+  hue: 'Hue',
+  brightness: 'Brightness',
+  hex: 'Color code',
+};

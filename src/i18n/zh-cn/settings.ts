@@ -355,3 +355,10 @@ export const settings = {
     },
   },
 };
+
+export const colorPalette = {
+  saturationAndBrightness: '饱和度与亮度',
+  hue: '色相',
+  brightness: '亮度',
+  hex: '颜色代码',
+};

@@ -346,3 +346,10 @@ export const settings: Texts['settings'] = {
     },
   },
 };
+
+export const colorPalette: Texts['colorPalette'] = {
+  saturationAndBrightness: '飽和度與亮度',
+  hue: '色相',
+  brightness: '亮度',
+  hex: '顏色代碼',
+};
