@@ -1,9 +1,10 @@
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
+import { packageLicenses } from './scripts/package-licenses.ts';
 
 /** The page. */
 export default defineConfig({
-  plugins: [react()],
+  plugins: [react(), packageLicenses()],
   build: {
     outDir: 'dist/page',
     emptyOutDir: true,

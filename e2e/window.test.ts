@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -61,8 +62,11 @@ it('lives as long as its last window: a reload is no closing', async () => {
   await (await page.context().newPage()).close();
   await page.reload();
   await page.getByRole('navigation').waitFor();
+  const cache = join(folder, 'window', 'cache');
+  expect(existsSync(cache)).toBe(true);
   await page.close();
   expect(await qor.ended).toBe(0);
+  expect(existsSync(cache)).toBe(false);
   expect(processesWith(folder)).toEqual([]);
 });
 

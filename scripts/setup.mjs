@@ -18,6 +18,7 @@ const BUILT_FROM = [
   'index.html',
   'package.json',
   'package-lock.json',
+  'scripts/package-licenses.ts',
   'vite.config.ts',
   'vite.host.config.ts',
 ];

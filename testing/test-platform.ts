@@ -95,6 +95,8 @@ const quietPage: Page = {
   onLanguagesChange: () => () => {},
   isVisible: () => true,
   onVisibilityChange: () => () => {},
+  clearBrowserCache: async () => {},
+  packageLicenses: async () => [],
 };
 
 /** Two ends of one wire. Texts arrive in a later task, as from a socket. */

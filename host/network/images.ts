@@ -38,9 +38,9 @@ interface Fetching {
 export class ImageRelay {
   readonly #outgoing: Outgoing;
   readonly #files: ImageFiles;
-  readonly #secret = randomBytes(32);
   readonly #pictures = new Map<string, Picture>();
   readonly #turns = new Turns(FETCHES_AT_ONCE);
+  #secret = randomBytes(32);
 
   constructor(outgoing: Outgoing, files: ImageFiles) {
     this.#outgoing = outgoing;
@@ -52,6 +52,12 @@ export class ImageRelay {
     const key = createHmac('sha256', this.#secret).update(file).digest('base64url');
     if (!this.#pictures.has(key)) this.#pictures.set(key, { ...request, file, waiting: 0, fetching: null });
     return key;
+  }
+
+  /** Pictures get new names, for a browser goes on showing what it has in memory under the old ones. */
+  clear(): Promise<void> {
+    this.#secret = randomBytes(32);
+    return this.#files.clear();
   }
 
   async serve(key: string, response: ServerResponse): Promise<void> {
@@ -189,7 +195,7 @@ export class HostImages extends RpcTarget implements Images {
   }
 
   clearCache(): Promise<void> {
-    return this.#files.clear();
+    return this.#relay.clear();
   }
 }
 

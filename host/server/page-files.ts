@@ -2,10 +2,12 @@ import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import type { ServerResponse } from 'node:http';
 import { extname, join } from 'node:path';
+import { CLEAR_CACHE_PATH } from '../../src/platform/page';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8',
   '.js': 'text/javascript; charset=utf-8',
+  '.json': 'application/json',
   '.css': 'text/css; charset=utf-8',
   '.svg': 'image/svg+xml',
   '.png': 'image/png',
@@ -23,6 +25,10 @@ export class PageFiles {
   }
 
   async serve(path: string, response: ServerResponse): Promise<void> {
+    if (path === CLEAR_CACHE_PATH) {
+      response.writeHead(204, { 'clear-site-data': '"cache"', 'cache-control': 'no-store' }).end();
+      return;
+    }
     const type = TYPES[extname(path)];
     if (type && path !== '/index.html') {
       const isHashed = path.startsWith('/assets/');

@@ -1,3 +1,4 @@
+import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { SteeredBrowser } from './steered-browser';
 
@@ -26,10 +27,16 @@ export class AppWindow {
   readonly #pages = new Set<string>();
 
   constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string) {
-    const browser = new SteeredBrowser(program, join(dataFolder, 'window'), [...FLAGS, `--app=${address}`]);
+    const profile = join(dataFolder, 'window');
+    const cache = join(profile, 'cache');
+    const browser = new SteeredBrowser(program, profile, [...FLAGS, `--disk-cache-dir=${cache}`, `--app=${address}`]);
     this.#browser = browser;
     let wasOpen = false;
-    this.closed = browser.ended.then(() => wasOpen);
+    this.closed = browser.ended.then(async () => {
+      // No later start could use these copies, nor clear them with the other pictures.
+      await rm(cache, { recursive: true, force: true }).catch((error) => console.error('The cache stays', error));
+      return wasOpen;
+    });
     browser.on<{ targetInfo: { targetId: string; type: string } }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type !== 'page') return;
       wasOpen = true;

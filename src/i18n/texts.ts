@@ -28,7 +28,7 @@ export async function setLocale(locale: AppLocale): Promise<void> {
 }
 
 /** Speaks the device's language, now and after each change of it. Start-up awaits it before anything reads a text. */
-export async function followDeviceLocale(page: Page): Promise<void> {
+export async function followDeviceLocale(page: Pick<Page, 'languages' | 'onLanguagesChange'>): Promise<void> {
   stopFollowing();
   const showDeviceLocale = () => show(localeForLanguages(page.languages()));
   stopFollowing = page.onLanguagesChange(() => void showDeviceLocale());

@@ -7,8 +7,8 @@ export interface ImageRequest {
 /** Pictures of the internet. The host fetches each once, keeps it on the disk and fetches it anew after a week. */
 export interface Images {
   /**
-   * Addresses that an image element of the page can load, in the order of the requests. While the host runs, a
-   * picture keeps its address.
+   * Addresses that an image element of the page can load, in the order of the requests. A picture keeps its
+   * address until the host ends or the cache is cleared.
    */
   addresses(requests: readonly ImageRequest[]): Promise<string[]>;
   /** What was not shown for the longest time goes until the rest fits. */

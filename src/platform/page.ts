@@ -1,3 +1,8 @@
+import type { License } from './licenses';
+
+/** The host's answer at this path has the browser drop what it has kept of QOR. */
+export const CLEAR_CACHE_PATH = '/clear-cache';
+
 /** What the page itself knows of its surroundings. */
 export interface Page {
   /** BCP 47 tags, the preferred one first. */
@@ -6,4 +11,7 @@ export interface Page {
   /** False while the window is minimised or hidden behind a tab. */
   isVisible(): boolean;
   onVisibilityChange(callback: () => void): () => void;
+  /** Drops the browser's own copies of pictures. */
+  clearBrowserCache(): Promise<void>;
+  packageLicenses(): Promise<readonly License[]>;
 }

@@ -34,6 +34,11 @@ export class ImageAddresses {
     const urls = thumbnailUrls(source.url, source.size);
     return this.#pictures.find(urls.join(), { urls, headers: SourceHttpPolicy.imageHeadersForUrl(source.url) });
   }
+
+  /** The host is asked again for the pictures of the internet. */
+  forgetPictures(): void {
+    this.#pictures.forget();
+  }
 }
 
 /** Views that appear together ask together. What is known is not asked again. */
@@ -59,6 +64,10 @@ class AddressBook<Q> {
     questions.set(key, question);
     await answered;
     return this.#known.get(key) ?? '';
+  }
+
+  forget(): void {
+    this.#known.clear();
   }
 
   async #answer(questions: ReadonlyMap<string, Q>): Promise<void> {

@@ -30,6 +30,14 @@ const routes: readonly Route[] = [
     ),
   },
   {
+    path: '/settings/user-guide',
+    code: new PageCode(async () => (await import('../pages/settings/about/user-guide-page')).UserGuidePage),
+  },
+  {
+    path: '/settings/licenses',
+    code: new PageCode(async () => (await import('../pages/settings/about/licenses-page')).LicensesPage),
+  },
+  {
     path: '/player',
     code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),
     isFullScreen: true,

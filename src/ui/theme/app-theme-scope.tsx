@@ -5,6 +5,7 @@ import { type ReactNode, useEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { ThemeChoices } from '../../providers/settings/theme';
 import { createAppTheme } from './app-theme';
+import { hexOf } from './argb';
 
 /** The page's security policy takes styles only under this number, which the host writes into the page. */
 const nonce = document.querySelector<HTMLMetaElement>('meta[name="style-nonce"]')?.content;
@@ -28,12 +29,15 @@ export function AppThemeScope({ choices, children }: { choices: ThemeChoices; ch
   );
 }
 
-/** A change of theme shows as one soft change of the whole window. */
+/**
+ * Light turns into dark as one soft change of the whole window. Colours change at once: they follow a drag in the
+ * palette, which a fade would hold up.
+ */
 function useFaded(theme: Theme): Theme {
   const [shown, setShown] = useState(theme);
   useEffect(() => {
     if (theme === shown) return;
-    if ('startViewTransition' in document) {
+    if (theme.palette.mode !== shown.palette.mode && 'startViewTransition' in document) {
       const change = document.startViewTransition(() => flushSync(() => setShown(theme)));
       // A window that can't be seen changes at once.
       change.ready.catch(() => {});
@@ -42,8 +46,4 @@ function useFaded(theme: Theme): Theme {
     }
   }, [theme, shown]);
   return shown;
-}
-
-function hexOf(argb: number): string {
-  return `#${(argb & 0xffffff).toString(16).padStart(6, '0')}`;
 }

@@ -31,9 +31,15 @@ const FONTS: Readonly<
   monospace: { family: 'ui-monospace, Menlo, Consolas, monospace' },
 };
 
+/** Null or "" for the system's own font. */
+export function fontStyleOf(storedName: string | null) {
+  const { family, weight = 400, stretch = 'normal' } = FONTS[storedName ?? ''] ?? { family: storedName || SYSTEM_FONT };
+  return { fontFamily: `${family}, ${CHINESE_FONTS}`, fontWeight: weight, fontStretch: stretch };
+}
+
 export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeChoice): Theme {
   const { primary, secondary, error, ...roles } = colorRoles(brightness, primaryColor);
-  const font = FONTS[fontFamily ?? ''] ?? { family: fontFamily || SYSTEM_FONT };
+  const font = fontStyleOf(fontFamily);
   const hover = alpha(roles.onSurface, 0.08);
   return createTheme({
     palette: {
@@ -55,8 +61,8 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
     },
     shape: { borderRadius: 8 },
     typography: {
-      fontFamily: `${font.family}, ${CHINESE_FONTS}`,
-      ...(font.weight ? { fontWeightRegular: font.weight } : {}),
+      fontFamily: font.fontFamily,
+      fontWeightRegular: font.fontWeight,
       button: { textTransform: 'none', fontWeight: 500 },
       h4: { fontSize: '1.75rem', fontWeight: 600 },
       h5: { fontSize: '1.5rem', fontWeight: 600 },
@@ -70,7 +76,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
           'html, body, #root': { height: '100%' },
           // For what the browser itself draws, such as scroll bars.
           ':root': { colorScheme: brightness, scrollbarColor: `${roles.outline} transparent` },
-          body: { overflow: 'hidden', fontStretch: font.stretch },
+          body: { overflow: 'hidden', fontStretch: font.fontStretch },
           // Changes of theme: the whole window at once.
           ':active-view-transition *': { transition: 'none !important' },
           '::view-transition-group(root)': { animationDuration: '200ms', animationTimingFunction: 'linear' },
@@ -115,7 +121,9 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiDialog: {
         styleOverrides: { paper: { backgroundColor: roles.surfaceContainerHigh, borderRadius: RADIUS.pill } },
       },
-      MuiDialogTitle: { styleOverrides: { root: { paddingTop: 24, fontSize: '1.5rem', fontWeight: 400 } } },
+      MuiDialogTitle: {
+        styleOverrides: { root: { paddingTop: 24, fontSize: '1.5rem', fontWeight: 400, lineHeight: 1.33 } },
+      },
       MuiDialogActions: { styleOverrides: { root: { padding: '16px 24px 24px' } } },
       MuiMenu: {
         styleOverrides: { paper: { backgroundColor: roles.surfaceContainer, borderRadius: RADIUS.md, minWidth: 168 } },

@@ -105,7 +105,7 @@ export function colorRoles(brightness: Brightness, chosen: string | null): Color
 }
 
 /** Black or white, whichever is easier to read on the colour. */
-function foregroundFor(color: string): '#000000' | '#ffffff' {
+export function foregroundFor(color: string): '#000000' | '#ffffff' {
   const luminance = relativeLuminance(color);
   return (luminance + 0.05) / 0.05 >= 1.05 / (luminance + 0.05) ? '#000000' : '#ffffff';
 }

@@ -3,6 +3,7 @@ import { toastServiceProvider } from '../../../../core/toasts/toast-service';
 import { useTexts } from '../../../../i18n/use-texts';
 import { developerOptionsProvider } from '../../../../providers/settings/developer-options';
 import { appVersionProvider } from '../../../../providers/system/app-version';
+import { dataOf } from '../../../../state/async-value';
 import { useContainer, useWatch } from '../../../../state/react';
 import { repeatable } from '../../../widgets/gestures/single-presses';
 import { Tile } from '../tiles/tile';
@@ -14,7 +15,7 @@ const COUNTDOWN_FROM = 4;
 export function VersionTile() {
   const texts = useTexts().settings.version;
   const container = useContainer();
-  const version = useWatch(appVersionProvider, (known) => (known.status === 'data' ? known.value : '...'));
+  const version = useWatch(appVersionProvider, dataOf) ?? '...';
   const countTap = () => {
     const options = container.read(developerOptionsProvider.notifier);
     if (options.state.isEnabled) return;

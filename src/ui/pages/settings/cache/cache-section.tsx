@@ -2,6 +2,7 @@ import ViewColumnOutlinedIcon from '@mui/icons-material/ViewColumnOutlined';
 import { useTexts } from '../../../../i18n/use-texts';
 import { SettingsSection } from '../tiles/settings-section';
 import { NavigationTile } from '../tiles/tile';
+import { ImageCacheTile } from './image-cache-tile';
 import { RadioRefreshIntervalTile, RankingRefreshIntervalTile } from './refresh-interval-tiles';
 
 export function CacheSection() {
@@ -9,6 +10,7 @@ export function CacheSection() {
   const { title, subtitle } = t.settings.homeRankingSettings;
   return (
     <SettingsSection title={t.settings.cache}>
+      <ImageCacheTile />
       <NavigationTile Icon={ViewColumnOutlinedIcon} title={title} subtitle={subtitle} path="/settings/home-ranking" />
       <RankingRefreshIntervalTile />
       <RadioRefreshIntervalTile />

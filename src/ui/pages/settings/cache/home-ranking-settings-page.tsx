@@ -52,7 +52,7 @@ function RankingSource({ sourceId }: { sourceId: string }) {
         checked={isEnabled}
         disabled={isEnabled && enabledSources.length === 1}
         onChange={(_, checked) => void rankings.toggleSource(sourceId, checked)}
-        slotProps={{ input: { role: 'switch', 'aria-label': name } }}
+        slotProps={{ input: { 'aria-label': name } }}
       />
     </>
   );

@@ -35,7 +35,7 @@ export function FeatureTile({ isOn, isDisabled, onChange, configureLabel, onConf
         checked={isOn}
         disabled={isDisabled}
         onChange={(_, checked) => onChange(checked)}
-        slotProps={{ input: { role: 'switch', 'aria-label': label.title } }}
+        slotProps={{ input: { 'aria-label': label.title } }}
       />
     </Box>
   );

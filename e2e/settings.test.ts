@@ -1,0 +1,148 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
+
+const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
+const tile = (page: Page, start: string) => page.getByRole('main').getByRole('button', { name: RegExp(`^${start}`) });
+const choice = (page: Page, name: string) => page.getByRole('menuitemradio', { name });
+const titleColor = (page: Page) =>
+  page
+    .locator('main h2')
+    .first()
+    .evaluate((title) => getComputedStyle(title).color);
+
+it('changes its look at once, and has it again after a restart', async ({ qor }) => {
+  let page = await qor.open();
+  await goTo(page, 'Settings');
+  await tile(page, 'Theme Follow system').press('Enter');
+  await choice(page, 'Follow system (Light)').waitFor();
+  for (const key of ['ArrowDown', 'ArrowDown', 'Enter']) await page.keyboard.press(key);
+  await tile(page, 'Theme Dark').waitFor();
+  await tile(page, 'Font').click();
+  await choice(page, 'Monospace').click();
+
+  await tile(page, 'Theme Color Default purple').click();
+  await page.getByRole('button', { name: 'Custom color' }).click();
+  const code = page.getByRole('textbox', { name: 'Color code' });
+  await code.fill('#80FF0000');
+  await expect.poll(() => titleColor(page)).toBe('rgb(255, 0, 0)');
+  await code.fill('#3F5');
+  await code.press('Enter');
+  expect(await code.inputValue()).toBe('#80FF0000');
+  await page.getByRole('slider', { name: 'Saturation and brightness' }).hover();
+  await page.mouse.down();
+  await page.mouse.move(0, 0);
+  await page.mouse.up();
+  await expect.poll(() => code.inputValue()).toBe('#80FFFFFF');
+  // Translucent, and so the preset only once it is made opaque.
+  await code.fill('803f51b5');
+  await page.getByRole('button', { name: 'Close' }).click();
+  await page.getByRole('button', { name: 'Indigo', pressed: true }).waitFor();
+  await page.getByRole('button', { name: 'Teal' }).click();
+  await tile(page, 'Theme Color Teal').waitFor();
+
+  await tile(page, 'Language').click();
+  await choice(page, 'Traditional Chinese').click();
+  await page.getByRole('heading', { name: '設定' }).waitFor();
+
+  await qor.quit();
+  page = await qor.open();
+  await goTo(page, '設定');
+  await tile(page, '語言 繁體中文').waitFor();
+  expect(await titleColor(page)).toBe('rgb(0, 106, 106)');
+  const look = await page.evaluate(() => {
+    const { colorScheme, fontFamily } = getComputedStyle(document.body);
+    return { colorScheme, fontFamily };
+  });
+  expect(look).toEqual({ colorScheme: 'dark', fontFamily: expect.stringContaining('monospace') });
+});
+
+it('keeps switches, choices and orders over a restart, but not the taps on the version', async ({ qor }) => {
+  let page = await qor.open();
+  const toggle = (name: string | RegExp) => page.getByRole('switch', { name });
+  const rows = (section: string) => page.getByRole('region', { name: section }).getByRole('listitem').allInnerTexts();
+  await goTo(page, 'Settings');
+  await page.getByText('Auto-scroll to current track').click();
+  await toggle('Remember playback position').click();
+  await tile(page, 'Remember playback position Disabled').click();
+  await tile(page, 'Remember playback position Enabled').click();
+  await page.getByRole('group', { name: 'After temp play' }).getByRole('button', { name: '15 sec' }).click();
+  await page.getByRole('button', { name: 'Close' }).click();
+  await tile(page, 'Ranking refresh interval 1 hr').click();
+  await choice(page, '4 hr').click();
+  await tile(page, 'Version').click({ clickCount: 3 });
+  await page.getByText('4 more taps').waitFor();
+
+  await tile(page, 'Audio Quality').click();
+  await page.getByRole('radio', { name: /^Low/ }).click();
+  await untilStill(page);
+  await page.getByRole('button', { name: 'Move Opus' }).press('Space');
+  await page.getByText('Moved to place 1').waitFor({ state: 'attached' });
+  await page.keyboard.press('ArrowDown');
+  await page.getByText('Moved to place 2').waitFor({ state: 'attached' });
+  await page.keyboard.press('Space');
+  await page.getByText('1. AAC').waitFor();
+  await page.goBack();
+
+  await tile(page, 'Home ranking sources').click();
+  await toggle('YouTube').click();
+  await toggle('NetEase').click();
+  expect(await toggle('Bilibili').isDisabled()).toBe(true);
+  await page.getByRole('button', { name: 'Move NetEase' }).hover();
+  await page.mouse.down();
+  await page.mouse.move(400, 0, { steps: 5 });
+  await page.getByText('Moved to place 1').waitFor({ state: 'attached' });
+  await page.mouse.up();
+  await page.getByRole('listitem').first().getByText('NetEase').waitFor();
+  await page.goBack();
+  // Stored before it is shown, and after all that came before.
+  await tile(page, 'Image Cache Size').press('Enter');
+  await choice(page, '48 MB').press('Enter');
+  await tile(page, 'Image Cache Size Max 48 MB').waitFor();
+
+  await qor.quit();
+  page = await qor.open();
+  await goTo(page, 'Settings');
+  await tile(page, 'Ranking refresh interval 4 hr').waitFor();
+  await tile(page, 'Image Cache Size Max 48 MB').waitFor();
+  await expect.poll(() => toggle('Auto-scroll').isChecked()).toBe(true);
+  await tile(page, 'Version').click({ clickCount: 6 });
+  await page.getByText('1 more taps').waitFor();
+  await tile(page, 'Version').click();
+  await page.getByText('Developer options enabled').waitFor();
+  await page.getByRole('button', { name: 'Configure rewind time' }).click();
+  expect(await page.getByRole('button', { pressed: true }).allInnerTexts()).toEqual(['No rewind', '15 sec']);
+  await page.keyboard.press('Escape');
+  await tile(page, 'Audio Quality').click();
+  await page.getByRole('radio', { name: /^Low/, checked: true }).waitFor();
+  expect((await rows('YouTube Format Priority')).join()).toMatch(/1\. AAC.*2\. Opus/s);
+  await page.goBack();
+  await tile(page, 'Home ranking sources').click();
+  await expect
+    .poll(async () => (await page.getByRole('listitem').allInnerTexts()).map((row) => row.replace(/\s+/g, ' ').trim()))
+    .toEqual(['NetEase Cloud Music Disabled', 'Bilibili Enabled', 'YouTube Disabled']);
+});
+
+it('fetches the pictures anew once they are cleared, whatever the browser had kept', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  const picturesFetched = async () => {
+    const before = qor.standIn.requests.length;
+    await goTo(page, 'Library');
+    await page.getByRole('main').locator('img').first().waitFor();
+    await untilStill(page);
+    await goTo(page, 'Settings');
+    return qor.standIn.requests.length - before;
+  };
+  await picturesFetched();
+  expect(await picturesFetched()).toBe(0);
+  await tile(page, 'Image Cache Size').click();
+  await page.getByRole('button', { name: /^Clear Image Cache Current cache size: [1-9]/ }).click();
+  await page.getByText('Image cache cleared').waitFor();
+  await tile(page, 'Image Cache Size').click();
+  await page.getByText('Current cache size: 0.0 KB').waitFor();
+  await page.keyboard.press('Escape');
+  expect(await picturesFetched()).toBeGreaterThan(0);
+});
