@@ -54,7 +54,11 @@ function sumOfLoad(page: Page): () => Promise<number> {
     if (response.ok() && new URL(response.url()).pathname !== '/enter')
       sizes.push(response.body().then((body) => gzipSync(body).length));
   });
-  return async () => (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  return async () => {
+    // What is loaded ahead from now on would still be read when the browser closes.
+    page.removeAllListeners('response');
+    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+  };
 }
 
 /** Runs in the page. */
