@@ -1,6 +1,7 @@
 import { type SettingsRepository, settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import type { RequestHeaders, SourceId } from '../../data/sources/capabilities';
 import { provider } from '../../state/provider';
+import { accountServicesProvider } from './account-services';
 
 /** The headers that carry the login to a service, or null without one. */
 export type LoadAccountHeaders = (sourceType: SourceId) => Promise<RequestHeaders | null>;
@@ -30,7 +31,10 @@ export class SourceAuthContext {
   }
 }
 
-export const sourceAuthContextProvider = provider(
-  'sourceAuthContext',
-  (ref) => new SourceAuthContext(ref.watch(settingsRepositoryProvider), async () => null),
-);
+export const sourceAuthContextProvider = provider('sourceAuthContext', (ref) => {
+  const services = ref.watch(accountServicesProvider);
+  return new SourceAuthContext(
+    ref.watch(settingsRepositoryProvider),
+    async (sourceType) => services.find(({ platform }) => platform === sourceType)?.getAuthHeaders() ?? null,
+  );
+});

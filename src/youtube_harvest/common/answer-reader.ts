@@ -47,6 +47,14 @@ export function findRenderer(node: unknown, key: string, depth = 0): JsonObject 
   return null;
 }
 
+/** The first text under that key that is not empty, wherever it stands. */
+export function findText(node: unknown, key: string, depth = 0): string | null {
+  if (depth > MAXIMUM_DEPTH || !isObject(node)) return null;
+  let found = textAt(node, key);
+  for (const child of Object.values(node)) found ||= findText(child, key, depth + 1);
+  return found || null;
+}
+
 /** The small texts below a title, such as the channel and "1.2M views". */
 export function readMetadataTexts(viewModel: unknown): string[] {
   return listAt(viewModel, 'metadata', 'contentMetadataViewModel', 'metadataRows').flatMap((row) =>

@@ -7,6 +7,8 @@ export const YOUTUBE_HOSTS: readonly string[] = [
   'music.youtube.com',
 ];
 export const YOUTUBE_SHORT_LINK_HOST = 'youtu.be';
+export const YOUTUBE_DOMAIN = 'youtube.com';
+export const YOUTUBE_SIGN_IN = `https://accounts.google.com/ServiceLogin?service=youtube&continue=${encodeURIComponent(`${YOUTUBE_ORIGIN}/`)}`;
 
 /** Without it, visitors from some countries get a page that asks for their consent instead of the video's. */
 export const CONSENT_COOKIE = 'SOCS=CAI';

@@ -1,9 +1,18 @@
 /** What the service may change at any time: its hosts, its zones and the ways of its web player. */
 export const BILIBILI_API = 'https://api.bilibili.com';
 export const BILIBILI_LIVE_API = 'https://api.live.bilibili.com';
+export const BILIBILI_PASSPORT = 'https://passport.bilibili.com';
 export const BILIBILI_SITE = 'https://www.bilibili.com';
 export const BILIBILI_SPACE_SITE = 'https://space.bilibili.com';
 export const BILIBILI_LIVE_SITE = 'https://live.bilibili.com';
+export const BILIBILI_DOMAIN = 'bilibili.com';
+/** A confirmed QR code may send for its cookies to a host of these. */
+export const BILIBILI_LOGIN_DOMAINS: readonly string[] = [BILIBILI_DOMAIN, 'biligame.com'];
+
+/** The site's public key for the renewal of cookies: Base64 of a DER SubjectPublicKeyInfo. */
+export const REFRESH_PUBLIC_KEY =
+  'MIGfMA0GCSqGSIb3DQEBAQUAA4GNADCBiQKBgQDLgd2OAkcGVtoE3ThUREbio0EgUc/prcajMKXvkCKFCWhJYJcLkcM2DKKcSeFpD/j6Boy5' +
+  '38YXnR6VhcuUJOhH2x71nzPjfdTcqMz7djHum0qSZA0AyCBDABUqCrfNgCiJ00Ra7GmRj+YCK1NJEuewlb40JNrRuoEUXpabUzGB8QIDAQAB';
 
 /** The zone whose ranking is the music chart. Its former number 3 still answers, with a list that no longer changes. */
 export const MUSIC_ZONE = '1003';

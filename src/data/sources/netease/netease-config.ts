@@ -8,6 +8,10 @@ export const NETEASE_HOSTS: ShortLinkHosts = {
   shortLinkHosts: ['163cn.tv'],
 };
 
+/** How the desktop client introduces itself before anybody has logged in. */
+export const NETEASE_VISITOR_COOKIE =
+  'os=pc; osver=Microsoft-Windows-10-Professional-build-10586-64bit; appver=2.7.1.198277; channel=netease; __csrf=; MUSIC_U=';
+
 /** The playlist in which the service lists the songs that are heard most. */
 export const NETEASE_HOT_SONGS = '3778678';
 

@@ -1,0 +1,75 @@
+import { HttpClientError } from '../../core/http/http-client-error';
+import type { Logger } from '../../core/logging/logger';
+import type { Account } from '../../data/models/account';
+import type { AccountUpdate } from '../../data/repositories/account-repository';
+import type { RequestHeaders } from '../../data/sources/capabilities';
+import { isSecureStorageFailure } from '../../platform/secrets';
+import { UnexpectedAnswerError } from './read-json';
+import type { StoredLogin } from './stored-login';
+
+/** "invalid" is certain: nothing is stored, or the service says that the login is over. All doubt is an "error". */
+export type AccountCheckResult =
+  { readonly status: 'valid'; readonly isVip: boolean } | { readonly status: 'invalid' | 'error' };
+
+/** What a service says of some credentials. */
+export type AccountAnswer =
+  | { readonly status: 'valid'; readonly user: AccountUpdate & { readonly isVip: boolean } }
+  | { readonly status: 'invalid' | 'error' };
+
+/** The login to one service. */
+export abstract class AccountService<Credentials = unknown> {
+  protected readonly login: StoredLogin<Credentials>;
+  protected readonly log: Logger;
+
+  constructor(login: StoredLogin<Credentials>, log: Logger) {
+    this.login = login;
+    this.log = log;
+  }
+
+  get platform(): string {
+    return this.login.platform;
+  }
+
+  /** Changes with the credentials, so that what was learned of older ones can be told apart. */
+  get revision(): number {
+    return this.login.revision;
+  }
+
+  /** As the account's record has it; neither the credentials nor the service are asked. */
+  async isLoggedIn(): Promise<boolean> {
+    return (await this.getCurrentAccount())?.isLoggedIn ?? false;
+  }
+
+  getCurrentAccount(): Promise<Account | null> {
+    return this.login.account();
+  }
+
+  /** Asks the service and notes what it says of the person. Never logs out. */
+  async checkAccountStatus(): Promise<AccountCheckResult> {
+    const { revision } = this;
+    try {
+      const credentials = await this.login.load();
+      const answer: AccountAnswer = credentials ? await this.askAbout(credentials) : { status: 'invalid' };
+      if (answer.status !== 'valid') return answer;
+      if (revision === this.revision) await this.login.describe(answer.user);
+      return { status: 'valid', isVip: answer.user.isVip };
+    } catch (error) {
+      if (!isPassingTrouble(error)) throw error;
+      this.log.warning(`The login could not be checked: ${error}`);
+      return { status: 'error' };
+    }
+  }
+
+  logout(): Promise<void> {
+    return this.login.end();
+  }
+
+  /** What a request to the service's API needs to be the person's; null without a login. */
+  abstract getAuthHeaders(): Promise<RequestHeaders | null>;
+
+  protected abstract askAbout(credentials: Credentials): Promise<AccountAnswer>;
+}
+
+function isPassingTrouble(error: unknown): boolean {
+  return error instanceof HttpClientError || error instanceof UnexpectedAnswerError || isSecureStorageFailure(error);
+}

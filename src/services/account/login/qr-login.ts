@@ -1,0 +1,98 @@
+import type { Logger } from '../../../core/logging/logger';
+import { t } from '../../../i18n/texts';
+import type { Clock, Timer } from '../../../platform/clock';
+import type { Stream } from '../../../state/stream';
+
+/** "refused" is a service that won't take this way of logging in now, whatever the code. */
+export type QrCodeStatus = 'waiting' | 'scanned' | 'expired' | 'refused' | 'success';
+
+export interface QrCodeData {
+  /** What the picture holds. */
+  readonly url: string;
+  readonly qrcodeKey: string;
+}
+
+export interface QrCodePollResult {
+  readonly status: QrCodeStatus;
+  readonly message?: string;
+}
+
+/** A service that logs in whoever scans a code with its app. */
+export interface QrLogin {
+  generateQrCode(): Promise<QrCodeData>;
+  /** For one listener, whose leaving ends the polling. At "success" the login is stored. */
+  pollQrCodeStatus(qrcodeKey: string): Stream<QrCodePollResult>;
+}
+
+export interface QrPolling {
+  readonly intervalMs: number;
+  readonly maximumAttempts: number;
+  /** One request. Once `isCancelled`, its answer must log nobody in. */
+  ask(isCancelled: () => boolean): Promise<QrCodePollResult>;
+}
+
+export const MISSING_COOKIES: QrCodePollResult = { status: 'expired', message: 'Missing login cookies' };
+
+const MAXIMUM_FAILURES_IN_A_ROW = 5;
+
+/** Asks about a code from the moment it is made, and keeps the answers until somebody listens. */
+export class QrPoll implements Stream<QrCodePollResult> {
+  readonly #polling: QrPolling;
+  readonly #clock: Clock;
+  readonly #log: Logger;
+  readonly #unheard: QrCodePollResult[] = [];
+  #listener: ((result: QrCodePollResult) => void) | null = null;
+  #timer: Timer;
+  #attempts = 0;
+  #failuresInARow = 0;
+  #isCancelled = false;
+
+  constructor(polling: QrPolling, clock: Clock, log: Logger) {
+    this.#polling = polling;
+    this.#clock = clock;
+    this.#log = log;
+    this.#timer = this.#waitForAttempt();
+  }
+
+  listen(listener: (result: QrCodePollResult) => void): () => void {
+    this.#listener = listener;
+    for (const result of this.#unheard.splice(0)) listener(result);
+    return () => {
+      this.#isCancelled = true;
+      this.#timer.cancel();
+    };
+  }
+
+  #waitForAttempt(): Timer {
+    return this.#clock.after(this.#polling.intervalMs, () => void this.#attempt());
+  }
+
+  async #attempt(): Promise<void> {
+    this.#attempts += 1;
+    const result = await this.#ask();
+    this.#tell(result);
+    if (this.#isCancelled || (result.status !== 'waiting' && result.status !== 'scanned')) return;
+    if (this.#attempts < this.#polling.maximumAttempts) this.#timer = this.#waitForAttempt();
+    else this.#tell({ status: 'expired' });
+  }
+
+  async #ask(): Promise<QrCodePollResult> {
+    try {
+      const result = await this.#polling.ask(() => this.#isCancelled);
+      this.#failuresInARow = 0;
+      return result;
+    } catch (error) {
+      if (!this.#isCancelled) this.#log.error('QR code poll error', error);
+      this.#failuresInARow += 1;
+      return this.#failuresInARow < MAXIMUM_FAILURES_IN_A_ROW
+        ? { status: 'waiting', message: String(error) }
+        : { status: 'expired', message: t.account.qrNetworkError };
+    }
+  }
+
+  #tell(result: QrCodePollResult): void {
+    if (this.#isCancelled) return;
+    if (this.#listener) this.#listener(result);
+    else this.#unheard.push(result);
+  }
+}

@@ -1,0 +1,27 @@
+import * as v from 'valibot';
+import { SourceIds } from '../../../data/models/source-ids';
+import { type Cookies, formatCookies } from '../cookies';
+import { type CredentialsFormat, storedText } from '../stored-login';
+
+export interface NeteaseCredentials {
+  /** The login itself; never empty. */
+  readonly musicU: string;
+  readonly csrf: string;
+  readonly userId: string | null;
+}
+
+export const neteaseCredentialsFormat: CredentialsFormat<NeteaseCredentials> = {
+  platform: SourceIds.netease,
+  serviceName: 'Netease',
+  schema: v.object({ musicU: v.pipe(v.string(), v.nonEmpty()), csrf: storedText, userId: v.nullish(v.string(), null) }),
+};
+
+/** Null when the cookies hold no login. */
+export function neteaseCredentialsOf(cookies: Cookies | null): NeteaseCredentials | null {
+  if (!cookies?.MUSIC_U) return null;
+  return { musicU: cookies.MUSIC_U, csrf: cookies.__csrf ?? cookies.__csrf_token ?? '', userId: null };
+}
+
+export function toCookieString({ musicU, csrf }: NeteaseCredentials): string {
+  return formatCookies({ MUSIC_U: musicU, __csrf: csrf || undefined, os: 'pc', deviceId: 'qor' });
+}

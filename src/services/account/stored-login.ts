@@ -1,0 +1,155 @@
+import * as v from 'valibot';
+import type { Logger } from '../../core/logging/logger';
+import type { Account } from '../../data/models/account';
+import type { AccountRepository, AccountUpdate } from '../../data/repositories/account-repository';
+import type { Clock } from '../../platform/clock';
+import { isSecureStorageFailure, type Secrets } from '../../platform/secrets';
+
+/** How the credentials of one service are stored. */
+export interface CredentialsFormat<Credentials> {
+  readonly platform: string;
+  /** For the log. */
+  readonly serviceName: string;
+  /** Reads the decoded JSON. */
+  readonly schema: v.GenericSchema<unknown, Credentials>;
+}
+
+/** A field of stored credentials that may be missing. */
+export const storedText = v.nullish(v.string(), '');
+
+const dateText = v.pipe(
+  v.string(),
+  v.regex(/^\d{4}-\d\d-\d\d/),
+  v.check((text) => !Number.isNaN(Date.parse(text))),
+);
+const entrySchema = v.pipe(
+  v.string(),
+  v.parseJson(),
+  v.check((entry) => !Array.isArray(entry)),
+  v.looseObject({ savedAt: v.nullish(dateText) }),
+);
+
+export interface LoginStores {
+  readonly secrets: Secrets;
+  readonly accounts: AccountRepository;
+  readonly clock: Clock;
+}
+
+/**
+ * The credentials of one service among the secrets, and the account's record, which mirrors the login and never holds
+ * a credential. Reads and changes take turns, so that a slow read can't bring back what a logout has removed.
+ */
+export class StoredLogin<Credentials> {
+  readonly #format: CredentialsFormat<Credentials>;
+  readonly #stores: LoginStores;
+  readonly #log: Logger;
+  #cached: Credentials | null = null;
+  #revision = 0;
+  #lastTurn: Promise<unknown> = Promise.resolve();
+
+  constructor(format: CredentialsFormat<Credentials>, stores: LoginStores, log: Logger) {
+    this.#format = format;
+    this.#stores = stores;
+    this.#log = log;
+  }
+
+  get platform(): string {
+    return this.#format.platform;
+  }
+
+  /** Grows as soon as a change of the credentials is asked for. */
+  get revision(): number {
+    return this.#revision;
+  }
+
+  account(): Promise<Account | null> {
+    return this.#stores.accounts.getByPlatform(this.platform);
+  }
+
+  /** Null when none are stored. Fails while the secrets can't be read. */
+  load(): Promise<Credentials | null> {
+    return this.#inTurn(async () => {
+      this.#cached ??= await this.#read();
+      return this.#cached;
+    });
+  }
+
+  /** For requests, which go without the login while the secrets can't be read. */
+  async loadIfReadable(): Promise<Credentials | null> {
+    try {
+      return await this.load();
+    } catch (error) {
+      if (!isSecureStorageFailure(error)) throw error;
+      this.#log.warning(`${this.#format.serviceName} credential store unavailable: ${error}`);
+      return null;
+    }
+  }
+
+  begin(credentials: Credentials, user: AccountUpdate = {}): Promise<void> {
+    return this.#change(async () => {
+      await this.#write(credentials);
+      await this.describe({ ...user, isLoggedIn: true, loginAt: this.#stores.clock.now() });
+    });
+  }
+
+  /** Other credentials for the same login. */
+  renew(credentials: Credentials): Promise<void> {
+    return this.#change(() => this.#write(credentials));
+  }
+
+  describe(user: AccountUpdate): Promise<void> {
+    return this.#stores.accounts.upsert(this.platform, user);
+  }
+
+  /** The next load reads the secrets again. */
+  dropCache(): void {
+    this.#cached = null;
+  }
+
+  async end(): Promise<void> {
+    await this.#change(() => this.#remove());
+    this.#log.info(`${this.#format.serviceName} logged out`);
+  }
+
+  get #key(): string {
+    return `account_${this.platform}_credentials`;
+  }
+
+  async #read(): Promise<Credentials | null> {
+    const text = await this.#stores.secrets.read(this.#key);
+    if (text === null) return null;
+    const entry = v.safeParse(entrySchema, text);
+    const credentials = entry.success ? v.safeParse(this.#format.schema, entry.output) : null;
+    if (credentials?.success) return credentials.output;
+    await this.#remove();
+    this.#log.warning(`Discarded malformed ${this.#format.serviceName} credentials from secure storage`);
+    return null;
+  }
+
+  async #write(credentials: Credentials): Promise<void> {
+    const entry = { ...credentials, savedAt: localIsoText(this.#stores.clock.now()) };
+    await this.#stores.secrets.write(this.#key, JSON.stringify(entry));
+    this.#cached = credentials;
+  }
+
+  async #remove(): Promise<void> {
+    await this.#stores.secrets.delete(this.#key);
+    this.#cached = null;
+    await this.describe({ isLoggedIn: false });
+  }
+
+  #change(change: () => Promise<void>): Promise<void> {
+    this.#revision += 1;
+    return this.#inTurn(change);
+  }
+
+  #inTurn<T>(action: () => Promise<T>): Promise<T> {
+    const turn = this.#lastTurn.then(action);
+    this.#lastTurn = Promise.allSettled([turn]);
+    return turn;
+  }
+}
+
+function localIsoText(date: Date): string {
+  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().replace('Z', '');
+}

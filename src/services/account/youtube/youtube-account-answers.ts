@@ -1,0 +1,59 @@
+import { at, findRenderer, findText, listAt, textAt } from '../../../youtube_harvest/common/answer-reader';
+
+/** What the button with the avatar is called when it is not called by the person's name. */
+const GENERIC_LABEL = /account|menu|帳戶|账户|アカウント|選單|菜单|メニュー/i;
+
+/** Members see another logo. */
+export function isPremium(overview: unknown): boolean {
+  const logo = at(overview, 'topbar', 'desktopTopbarRenderer', 'logo', 'topbarLogoRenderer');
+  return /premium/i.test(textAt(logo, 'iconImage', 'iconType') ?? '');
+}
+
+export function showsAccount(overview: unknown): boolean {
+  return findRenderer(overview, 'accountItemRenderer') !== null || at(overview, 'topbar') !== undefined;
+}
+
+export function readOverviewName(overview: unknown): string | null {
+  const item = findRenderer(overview, 'accountItemRenderer');
+  if (item) return textAt(item, 'accountName');
+  const pageTitle = textAt(findRenderer(overview, 'pageHeaderRenderer'), 'pageTitle');
+  if (pageTitle) return pageTitle;
+  const settings = findRenderer(overview, 'settingsAccountRenderer');
+  if (settings) return textAt(settings, 'accountName');
+  return readTopBarName(overview) ?? findText(overview, 'accountName');
+}
+
+export function readChannelName(channel: unknown): string | null {
+  return (
+    textAt(channel, 'metadata', 'channelMetadataRenderer', 'title') ??
+    textAt(channel, 'header', 'c4TabbedHeaderRenderer', 'title') ??
+    textAt(channel, 'header', 'pageHeaderRenderer', 'pageTitle') ??
+    textAt(findRenderer(channel, 'channelMetadataRenderer'), 'title')
+  );
+}
+
+/** The first channel in the site's side bar that has a picture in place of an icon. */
+export function readGuideName(guide: unknown): string | null {
+  const titles = listAt(guide, 'items')
+    .flatMap((section) => listAt(section, 'guideSectionRenderer', 'items'))
+    .map((item) => at(item, 'guideEntryRenderer'))
+    .filter((entry) => at(entry, 'thumbnail') && !at(entry, 'icon'))
+    .filter((entry) => textAt(entry, 'navigationEndpoint', 'browseEndpoint', 'browseId')?.startsWith('UC'))
+    .map((entry) => textAt(entry, 'formattedTitle') ?? textAt(entry, 'title'));
+  return titles.find(Boolean) ?? null;
+}
+
+/** The buttons of a page's top bar that show an avatar. */
+export function avatarButtonsOf(page: unknown): unknown[] {
+  return listAt(page, 'topbar', 'desktopTopbarRenderer', 'topbarButtons')
+    .map((button) => at(button, 'topbarMenuButtonRenderer'))
+    .filter((button) => at(button, 'avatar'));
+}
+
+function readTopBarName(overview: unknown): string | null {
+  const labels = avatarButtonsOf(overview).flatMap((button) => [
+    textAt(button, 'tooltip'),
+    textAt(button, 'accessibility', 'accessibilityData', 'label'),
+  ]);
+  return labels.find((label) => label && !GENERIC_LABEL.test(label)) ?? null;
+}

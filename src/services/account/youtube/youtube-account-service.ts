@@ -1,0 +1,137 @@
+import * as v from 'valibot';
+import { WordedError } from '../../../core/errors/worded-error';
+import type { HttpClient } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { Logger } from '../../../core/logging/logger';
+import { SourceIds } from '../../../data/models/source-ids';
+import type { AccountUpdate } from '../../../data/repositories/account-repository';
+import type { RequestHeaders } from '../../../data/sources/capabilities';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import type { Clock } from '../../../platform/clock';
+import type { Http } from '../../../platform/http';
+import {
+  clientContext,
+  YOUTUBE_ORIGIN,
+  YoutubeApiClient,
+} from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { type AccountAnswer, AccountService } from '../account-service';
+import type { Cookies } from '../cookies';
+import { readJson } from '../read-json';
+import { type LoginStores, StoredLogin } from '../stored-login';
+import { isPremium, readChannelName, readGuideName, readOverviewName, showsAccount } from './youtube-account-answers';
+import {
+  generateSapiSidHash,
+  getMissingRequiredCookies,
+  isValid,
+  toCookieString,
+  type YouTubeCredentials,
+  youtubeCredentialsFormat,
+  youtubeCredentialsOf,
+} from './youtube-credentials';
+
+const log = new Logger('YouTubeAccountService');
+
+const OVERVIEW = { browseId: 'SPaccount_overview' };
+
+const answerSchema = v.pipe(
+  v.unknown(),
+  v.check((answer) => !Array.isArray(answer)),
+  v.looseObject({}),
+);
+
+export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
+  readonly #client: HttpClient;
+  readonly #clock: Clock;
+
+  constructor(http: Http, stores: LoginStores) {
+    super(new StoredLogin(youtubeCredentialsFormat, stores, log), log);
+    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.youtube);
+    this.#clock = stores.clock;
+  }
+
+  async getAuthHeaders(): Promise<RequestHeaders | null> {
+    const credentials = await this.login.loadIfReadable();
+    return credentials && isValid(credentials) ? this.#headersOf(credentials) : null;
+  }
+
+  async loginWithCookies(cookies: Cookies): Promise<void> {
+    const missing = getMissingRequiredCookies(cookies).join(', ');
+    if (missing) {
+      log.warning(`YouTube login: missing required cookies: ${missing}`);
+      throw new WordedError(`Missing required YouTube cookies: ${missing}`);
+    }
+    await this.login.begin(youtubeCredentialsOf(cookies));
+    log.info('YouTube login successful');
+  }
+
+  /** What the site's own page showed of the person. */
+  async updateUserInfo(user: Pick<AccountUpdate, 'avatarUrl' | 'userId' | 'userName'>): Promise<void> {
+    await this.login.describe(user);
+    if (user.userName || user.avatarUrl) log.info(`YouTube user info updated from WebView: ${user.userName}`);
+  }
+
+  /** Looks for the person's name in one place after the other. */
+  async fetchAndUpdateUserInfo(): Promise<void> {
+    const credentials = await this.login.loadIfReadable();
+    if (!credentials || !isValid(credentials)) return;
+    const places = {
+      account_overview: () => this.#lookInOverview(credentials),
+      'channel browse': () => this.#lookInChannel(credentials),
+      guide: async () => ({ userName: readGuideName(await this.#call('guide', {}, credentials)) }),
+    };
+    for (const [place, look] of Object.entries(places)) {
+      try {
+        const user = await look();
+        await this.login.describe(user);
+        if (user.userName) return log.info(`YouTube user info updated via ${place}: ${user.userName}`);
+      } catch (error) {
+        log.warning(`YouTube: ${place} failed: ${error}`);
+      }
+    }
+    log.warning('YouTube: could not extract user info from any endpoint');
+  }
+
+  override logout(): Promise<void> {
+    this.login.dropCache();
+    return super.logout();
+  }
+
+  protected async askAbout(credentials: YouTubeCredentials): Promise<AccountAnswer> {
+    if (!isValid(credentials)) return { status: 'invalid' };
+    try {
+      const overview = await this.#call('browse', OVERVIEW, credentials);
+      const userName = readOverviewName(overview);
+      if (userName === null && !showsAccount(overview)) return { status: 'invalid' };
+      return { status: 'valid', user: { userName, isVip: isPremium(overview) } };
+    } catch (error) {
+      if (error instanceof HttpClientError && (error.status === 401 || error.status === 403)) {
+        return { status: 'invalid' };
+      }
+      throw error;
+    }
+  }
+
+  async #lookInOverview(credentials: YouTubeCredentials): Promise<AccountUpdate> {
+    const overview = await this.#call('browse', OVERVIEW, credentials);
+    return { userName: readOverviewName(overview), isVip: isPremium(overview) };
+  }
+
+  async #lookInChannel(credentials: YouTubeCredentials): Promise<AccountUpdate> {
+    const userId = (await this.getCurrentAccount())?.userId;
+    if (!userId) return {};
+    const browseId = userId.startsWith('UC') ? userId : `UC${userId}`;
+    return { userName: readChannelName(await this.#call('browse', { browseId }, credentials)) };
+  }
+
+  async #call(endpoint: string, body: object, credentials: YouTubeCredentials): Promise<unknown> {
+    const request = { ...body, context: clientContext(YoutubeApiClient.web) };
+    const options = { query: { prettyPrint: false }, headers: this.#headersOf(credentials) };
+    const response = await this.#client.postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options);
+    return readJson(answerSchema, response);
+  }
+
+  #headersOf(credentials: YouTubeCredentials): RequestHeaders {
+    const proof = generateSapiSidHash(credentials, this.#clock.now());
+    return { Cookie: toCookieString(credentials), Authorization: proof };
+  }
+}

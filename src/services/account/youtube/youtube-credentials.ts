@@ -1,0 +1,73 @@
+import { sha1 } from '@noble/hashes/legacy.js';
+import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
+import * as v from 'valibot';
+import { SourceIds } from '../../../data/models/source-ids';
+import { YOUTUBE_ORIGIN } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { type Cookies, formatCookies } from '../cookies';
+import { type CredentialsFormat, storedText } from '../stored-login';
+
+const schema = v.object({
+  sid: storedText,
+  hsid: storedText,
+  ssid: storedText,
+  apisid: storedText,
+  sapisid: storedText,
+  secure1Psid: storedText,
+  secure3Psid: storedText,
+  secure1Papisid: storedText,
+  secure3Papisid: storedText,
+  loginInfo: storedText,
+  datasyncId: v.nullish(v.string(), null),
+});
+
+export type YouTubeCredentials = Readonly<v.InferOutput<typeof schema>>;
+
+/** In the order in which they are sent. */
+const COOKIES: readonly (readonly [field: keyof YouTubeCredentials, cookie: string])[] = [
+  ['sid', 'SID'],
+  ['hsid', 'HSID'],
+  ['ssid', 'SSID'],
+  ['apisid', 'APISID'],
+  ['sapisid', 'SAPISID'],
+  ['secure1Psid', '__Secure-1PSID'],
+  ['secure3Psid', '__Secure-3PSID'],
+  ['secure1Papisid', '__Secure-1PAPISID'],
+  ['secure3Papisid', '__Secure-3PAPISID'],
+  ['loginInfo', 'LOGIN_INFO'],
+  ['datasyncId', 'DATASYNC_ID'],
+];
+
+export const REQUIRED_YOUTUBE_COOKIES = ['SAPISID', '__Secure-1PSID', '__Secure-3PSID'] as const;
+
+export const youtubeCredentialsFormat: CredentialsFormat<YouTubeCredentials> = {
+  platform: SourceIds.youtube,
+  serviceName: 'YouTube',
+  schema,
+};
+
+export function getMissingRequiredCookies(cookies: Cookies): string[] {
+  return REQUIRED_YOUTUBE_COOKIES.filter((name) => !cookies[name]);
+}
+
+export function youtubeCredentialsOf(cookies: Cookies): YouTubeCredentials {
+  return v.parse(schema, Object.fromEntries(COOKIES.map(([field, name]) => [field, cookies[name]])));
+}
+
+export function isValid(credentials: YouTubeCredentials): boolean {
+  return getMissingRequiredCookies(cookiesOf(credentials)).length === 0;
+}
+
+export function toCookieString(credentials: YouTubeCredentials): string {
+  return formatCookies(cookiesOf(credentials));
+}
+
+/** Proves that the sender can read the cookies. It ages, so every request needs its own. */
+export function generateSapiSidHash({ sapisid }: YouTubeCredentials, now: Date): string {
+  const seconds = Math.floor(now.getTime() / 1000);
+  const digest = sha1(utf8ToBytes(`${seconds} ${sapisid} ${YOUTUBE_ORIGIN}`));
+  return `SAPISIDHASH ${seconds}_${bytesToHex(digest)}`;
+}
+
+function cookiesOf(credentials: YouTubeCredentials): Cookies {
+  return Object.fromEntries(COOKIES.map(([field, name]) => [name, credentials[field] || undefined]));
+}
