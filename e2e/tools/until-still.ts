@@ -13,6 +13,7 @@ export async function untilStill(page: Page): Promise<void> {
       const animations = document.getAnimations().filter(isPassing);
       awaited = [...images.map((image) => image.decode()), ...animations.map(({ finished }) => finished)];
       await Promise.allSettled(awaited);
-    } while (awaited.length > 0);
+      // A change of theme has begun some frames before it moves.
+    } while (awaited.length > 0 || document.documentElement.matches(':active-view-transition'));
   });
 }

@@ -1,7 +1,7 @@
 import createCache from '@emotion/cache';
 import { CacheProvider } from '@emotion/react';
 import { CssBaseline, type Theme, ThemeProvider, useMediaQuery } from '@mui/material';
-import { type ReactNode, useEffect, useMemo, useState } from 'react';
+import { type ReactNode, startTransition, useEffect, useMemo, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { ThemeChoices } from '../../providers/settings/theme';
 import { createAppTheme } from './app-theme';
@@ -42,7 +42,7 @@ function useFaded(theme: Theme): Theme {
       // A window that can't be seen changes at once.
       change.ready.catch(() => {});
     } else {
-      setShown(theme);
+      startTransition(() => setShown(theme));
     }
   }, [theme, shown]);
   return shown;
