@@ -150,6 +150,7 @@ export const lyrics: Texts['lyrics'] = {
   saveFailed: ({ error }) => `Failed to save lyrics match: ${error}`,
   removeFailed: ({ error }) => `Failed to remove lyrics match: ${error}`,
   noLyricsFound: 'No lyrics found',
+  sourceRefused: 'This lyrics source refused the request. Try another one.',
   searchHint: 'Song name - Artist',
   removeMatch: 'Remove Match',
   adjustOffset: 'Adjust Offset',

@@ -149,6 +149,7 @@ export const lyrics = {
   saveFailed: ({ error }: Values<'error'>) => `保存歌词匹配失败：${error}`,
   removeFailed: ({ error }: Values<'error'>) => `移除歌词匹配失败：${error}`,
   noLyricsFound: '未找到歌词',
+  sourceRefused: '此歌词源拒绝了请求，请尝试其他歌词源',
   searchHint: '歌曲名 - 歌手',
   removeMatch: '移除匹配',
   adjustOffset: '调整偏移',

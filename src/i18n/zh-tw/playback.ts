@@ -149,6 +149,7 @@ export const lyrics: Texts['lyrics'] = {
   saveFailed: ({ error }) => `儲存歌詞匹配失敗：${error}`,
   removeFailed: ({ error }) => `移除歌詞匹配失敗：${error}`,
   noLyricsFound: '未找到歌詞',
+  sourceRefused: '此歌詞來源拒絕了請求，請嘗試其他來源',
   searchHint: '歌曲名 - 歌手',
   removeMatch: '移除匹配',
   adjustOffset: '調整偏移',

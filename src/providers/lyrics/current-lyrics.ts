@@ -1,0 +1,99 @@
+import type { LyricsMatch } from '../../data/models/lyrics-match';
+import type { LyricsDisplayMode } from '../../data/models/settings';
+import { LrcParser, type ParsedLyrics } from '../../services/lyrics/lrc-parser';
+import type { LyricsResult } from '../../services/lyrics/lyrics-result';
+import { type AsyncValue, dataOf } from '../../state/async-value';
+import type { Ref } from '../../state/container';
+import { futureProvider, provider } from '../../state/provider';
+import { audioControllerProvider } from '../audio/audio-controller';
+import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
+import { lyricsCacheServiceProvider } from './lyrics-cache';
+import { lyricsDisplayModeProvider } from './lyrics-display-mode';
+import { currentLyricsMatchProvider } from './lyrics-match';
+
+type MatchedLyrics = Pick<LyricsMatch, 'trackUniqueKey' | 'lyricsSource' | 'externalId'>;
+
+/** The texts that the playing track is matched with, from the cache or else from their source. */
+export const currentLyricsContentProvider = futureProvider(
+  'currentLyricsContent',
+  async (ref): Promise<LyricsResult | null> => {
+    const match = ref.watch(currentLyricsMatchProvider, matchedLyrics);
+    // It is built again as soon as the match is known.
+    if (match === 'unknown') return new Promise(() => {});
+    if (!match) return null;
+    const cache = ref.watch(lyricsCacheServiceProvider);
+    const cached = await cache.get(match.trackUniqueKey);
+    // A restored backup changes matches, and not the cache.
+    if (cached?.id === match.externalId) return cached;
+    const fetched = ref.mounted ? await fetchLyrics(ref, match) : null;
+    if (fetched && ref.mounted) await cache.put(match.trackUniqueKey, fetched);
+    return fetched;
+  },
+  { autoDispose: true },
+);
+
+/** Without the offset, whose changes need no new texts. */
+function matchedLyrics(match: AsyncValue<LyricsMatch | null>): MatchedLyrics | 'unknown' | null {
+  if (match.status === 'loading') return 'unknown';
+  if (match.status === 'error' || !match.value) return null;
+  const { trackUniqueKey, lyricsSource, externalId } = match.value;
+  return { trackUniqueKey, lyricsSource, externalId };
+}
+
+async function fetchLyrics(ref: Ref, { lyricsSource, externalId }: MatchedLyrics): Promise<LyricsResult | null> {
+  const { lrclibSourceProvider, neteaseSourceProvider, qqmusicSourceProvider } = await import('./lyrics-sources');
+  if (lyricsSource === 'netease') return ref.read(neteaseSourceProvider).getLyricsResult(externalId);
+  if (lyricsSource === 'qqmusic') return ref.read(qqmusicSourceProvider).getLyricsResult(externalId);
+  return ref.read(lrclibSourceProvider).getById(externalId);
+}
+
+/** The lines to show. Null while they load, so that no track is shown with the lines of the one before. */
+export const parsedLyricsProvider = provider(
+  'parsedLyrics',
+  (ref): ParsedLyrics | null => {
+    const content = ref.watch(currentLyricsContentProvider);
+    if (content.status !== 'data' || !content.value) return null;
+    const parsed = LrcParser.parse(content.value.syncedLyrics, content.value.plainLyrics);
+    const subText = selectSubLyricsText(content.value, ref.watch(lyricsDisplayModeProvider));
+    return parsed && subText ? LrcParser.mergeSubLyrics(parsed, subText) : parsed;
+  },
+  { autoDispose: true },
+);
+
+function selectSubLyricsText({ translatedLyrics, romajiLyrics }: LyricsResult, mode: LyricsDisplayMode): string | null {
+  if (mode === 'original') return null;
+  return mode === 'preferTranslated' ? translatedLyrics || romajiLyrics : romajiLyrics || translatedLyrics;
+}
+
+/** -1 before the first line, and for lyrics without times. */
+export const currentLyricsLineIndexProvider = provider(
+  'currentLyricsLineIndex',
+  (ref) =>
+    calculateCurrentLyricsLineIndex(
+      ref.watch(parsedLyricsProvider),
+      ref.watch(currentLyricsMatchProvider, (match) => dataOf(match)?.offsetMs ?? 0),
+      ref.watch(audioControllerProvider, (state) => state.positionMs),
+    ),
+  { autoDispose: true },
+);
+
+export function calculateCurrentLyricsLineIndex(
+  lyrics: ParsedLyrics | null,
+  offsetMs: number,
+  positionMs: number,
+): number {
+  return lyrics?.isSynced ? LrcParser.findCurrentLineIndex(lyrics.lines, positionMs, offsetMs) : -1;
+}
+
+/**
+ * Whether there are lines, a search, a wait or a failure to show. While the next track's match is read, the last one's
+ * counts, so that the pane does not blink.
+ */
+export const lyricsPaneHasContentProvider = provider(
+  'lyricsPaneHasContent',
+  (ref) => {
+    if (!dataOf(ref.watch(currentLyricsMatchProvider))) return ref.watch(lyricsAutoMatchingProvider);
+    return ref.watch(currentLyricsContentProvider).status !== 'data' || ref.watch(parsedLyricsProvider) !== null;
+  },
+  { autoDispose: true },
+);

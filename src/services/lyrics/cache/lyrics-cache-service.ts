@@ -1,0 +1,163 @@
+import { Logger } from '../../../core/logging/logger';
+import { Paths } from '../../../platform/paths';
+import type { Platform } from '../../../platform/platform';
+import { LyricsResult } from '../lyrics-result';
+import { AccessTimes } from './access-times';
+import { CacheStats } from './cache-stats';
+
+const log = new Logger('LyricsCacheService');
+
+const INDEX_NAME = '_metadata.json';
+const DEFAULT_MAX_FILES = 50;
+const MAX_BYTES = 5 * 1024 * 1024;
+
+type Machine = Pick<Platform, 'files' | 'system' | 'clock'>;
+
+interface CacheFolder {
+  readonly path: string;
+  readonly accessTimes: AccessTimes;
+  fileOf(key: string): string;
+}
+
+/** The lyrics of matched tracks, a file for each track key. Those that were not used for longest make room. */
+export class LyricsCacheService {
+  readonly #machine: Machine;
+  readonly #folder: Promise<CacheFolder>;
+  #maxFiles = DEFAULT_MAX_FILES;
+  #lastStep: Promise<unknown> = Promise.resolve();
+
+  constructor(machine: Machine, initialMaxCacheFiles: () => Promise<number>) {
+    this.#machine = machine;
+    this.#folder = this.#initialize(initialMaxCacheFiles);
+    this.#folder.catch((error) => log.error(`Failed to open the lyrics cache: ${error}`));
+  }
+
+  /** A damaged file is deleted, and is a miss. */
+  get(key: string): Promise<LyricsResult | null> {
+    return this.#inTurn(async (folder) => {
+      const { files } = this.#machine;
+      const file = folder.fileOf(key);
+      if (!(await files.exists(file))) return null;
+      try {
+        const result = LyricsResult.fromJson(JSON.parse(await files.readText(file)));
+        folder.accessTimes.touch(key);
+        log.debug(`Cache hit: ${key}`);
+        return result;
+      } catch (error) {
+        log.error(`Failed to read cache for ${key}: ${error}`);
+        await this.#delete(folder, key);
+        return null;
+      }
+    });
+  }
+
+  /** What can't be written is only logged: it can be fetched again. */
+  put(key: string, result: LyricsResult): Promise<void> {
+    return this.#inTurn(async (folder) => {
+      const { files } = this.#machine;
+      const file = folder.fileOf(key);
+      try {
+        if (!(await files.exists(file))) await this.#evictDownTo(folder, this.#maxFiles - 1);
+        await files.writeText(file, JSON.stringify(result));
+        folder.accessTimes.touch(key);
+        log.debug(`Cached lyrics: ${key}`);
+      } catch (error) {
+        log.error(`Failed to cache lyrics for ${key}: ${error}`);
+      }
+    });
+  }
+
+  remove(key: string): Promise<void> {
+    return this.#inTurn(async (folder) => {
+      try {
+        await this.#delete(folder, key);
+        log.debug(`Removed cache: ${key}`);
+      } catch (error) {
+        log.error(`Failed to remove cache for ${key}: ${error}`);
+      }
+    });
+  }
+
+  /** Fails when files stay. */
+  clear(): Promise<void> {
+    return this.#inTurn(async ({ path, accessTimes }) => {
+      await this.#machine.files.deleteFolder(path);
+      await this.#machine.files.createFolder(path);
+      await accessTimes.clear();
+      log.info('Cleared all lyrics cache');
+    });
+  }
+
+  getStats(): Promise<CacheStats> {
+    return this.#inTurn((folder) =>
+      this.#measure(folder).catch((error) => {
+        log.error(`Failed to get cache stats: ${error}`);
+        return new CacheStats([]);
+      }),
+    );
+  }
+
+  setMaxCacheFiles(limit: number): Promise<void> {
+    return this.#inTurn((folder) => {
+      this.#maxFiles = limit;
+      return this.#evictDownTo(folder, limit);
+    });
+  }
+
+  dispose(): void {
+    // A folder that could not be opened is in the log already, and has nothing to save.
+    this.#inTurn(async ({ accessTimes }) => accessTimes.dispose()).catch(() => {});
+  }
+
+  async #initialize(initialMaxCacheFiles: () => Promise<number>): Promise<CacheFolder> {
+    const { files, system, clock } = this.#machine;
+    try {
+      this.#maxFiles = await initialMaxCacheFiles();
+    } catch (error) {
+      log.error(`Failed to load initial maxCacheFiles, using default: ${error}`);
+    }
+    const paths = new Paths((await system.information()).pathSeparator);
+    const path = paths.join((await files.folders()).cache, 'lyrics');
+    await files.createFolder(path);
+    const accessTimes = new AccessTimes(files, clock, paths.join(path, INDEX_NAME));
+    const fileOf = (key: string) => paths.join(path, `${urlSafeBase64(key)}.json`);
+    await accessTimes.load(fileOf);
+    return { path, accessTimes, fileOf };
+  }
+
+  /** One step at a time, so that two writes don't count on the same free place. */
+  #inTurn<T>(step: (folder: CacheFolder) => Promise<T>): Promise<T> {
+    const outcome = this.#lastStep.then(async () => step(await this.#folder));
+    this.#lastStep = Promise.allSettled([outcome]);
+    return outcome;
+  }
+
+  async #evictDownTo(folder: CacheFolder, maxFiles: number): Promise<void> {
+    const { accessTimes } = folder;
+    while (accessTimes.oldestKey !== undefined) {
+      const key = accessTimes.oldestKey;
+      const { fileCount, totalBytes } = await this.#measure(folder);
+      if (fileCount <= maxFiles && totalBytes < MAX_BYTES) return;
+      await this.#delete(folder, key);
+      await accessTimes.saveNow();
+      log.debug(`Evicted cache: ${key}`);
+    }
+  }
+
+  async #delete({ fileOf, accessTimes }: CacheFolder, key: string): Promise<void> {
+    await this.#machine.files.delete(fileOf(key));
+    accessTimes.forget(key);
+  }
+
+  async #measure({ path }: CacheFolder): Promise<CacheStats> {
+    const entries = await this.#machine.files.list(path);
+    return new CacheStats(
+      entries.filter(({ kind, name }) => kind === 'file' && name.endsWith('.json') && !name.endsWith(INDEX_NAME)),
+    );
+  }
+}
+
+function urlSafeBase64(text: string): string {
+  const base64 = btoa(String.fromCharCode(...new TextEncoder().encode(text)));
+  return base64.replaceAll('+', '-').replaceAll('/', '_');
+}

@@ -1,0 +1,60 @@
+import { HttpClient, type HttpFields } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { Logger } from '../../../core/logging/logger';
+import type { Http } from '../../../platform/http';
+import { LyricsResult } from '../lyrics-result';
+import { LyricsSourceException } from './lyrics-source-exception';
+
+const log = new Logger('LrclibSource');
+
+const BASE_URL = 'https://lrclib.net/api';
+/** The service asks its clients to name themselves. */
+const USER_AGENT = 'QOR/1.0.0';
+
+export class LrclibException extends LyricsSourceException {
+  override readonly name = 'LrclibException';
+}
+
+/** Free words, or the names of a song. */
+export type LrclibQuery = { readonly q: string } | { readonly trackName: string; readonly artistName?: string };
+
+export class LrclibSource {
+  readonly #client: HttpClient;
+
+  constructor(http: Http) {
+    this.#client = new HttpClient(http, { baseUrl: BASE_URL, headers: { 'user-agent': USER_AGENT } });
+  }
+
+  async search(query: LrclibQuery): Promise<LyricsResult[]> {
+    const fields: HttpFields = 'q' in query ? query : { track_name: query.trackName, artist_name: query.artistName };
+    log.debug(`Searching lrclib: ${JSON.stringify(fields)}`);
+    const { body, headers } = await this.#client.get('/search', { query: fields }).catch(fail);
+    const records: unknown = headers['content-type']?.includes('json') ? JSON.parse(body) : body;
+    if (!Array.isArray(records)) {
+      log.warning(`Unexpected response type: ${typeof records}`);
+      return [];
+    }
+    log.debug(`Found ${records.length} results`);
+    return records.map(LyricsResult.fromJson);
+  }
+
+  /** Null when the service has no such record. */
+  async getById(id: string): Promise<LyricsResult | null> {
+    log.debug(`Getting lyrics by id: ${id}`);
+    // An id may come from a backup file. These two would change the path even when they are escaped.
+    if (id === '.' || id === '..') return null;
+    try {
+      const { body } = await this.#client.get(`/get/${encodeURIComponent(id)}`);
+      return LyricsResult.fromJson(JSON.parse(body));
+    } catch (error) {
+      return error instanceof HttpClientError && error.status === 404 ? null : fail(error);
+    }
+  }
+}
+
+function fail(error: unknown): never {
+  if (!(error instanceof HttpClientError)) throw error;
+  const exception = new LrclibException(error);
+  log.error(`lrclib API error: ${exception.statusCode} ${exception.message}`);
+  throw exception;
+}

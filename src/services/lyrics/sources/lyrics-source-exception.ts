@@ -1,0 +1,30 @@
+import { isHttpError } from '../../../core/errors/classify-http-error';
+import { userMessageFor, type WordedFailure } from '../../../core/errors/user-message';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { t } from '../../../i18n/texts';
+
+const QUOTED_CHARACTERS = 200;
+
+/** A lyrics source gave no answer, or refused. */
+export abstract class LyricsSourceException extends Error implements WordedFailure {
+  constructor(reason: string | HttpClientError) {
+    if (typeof reason === 'string') super(reason);
+    else super(describe(reason), { cause: reason });
+  }
+
+  /** Null when no answer came, or when it refused in a successful one. */
+  get statusCode(): number | null {
+    return this.cause instanceof HttpClientError ? this.cause.status : null;
+  }
+
+  get userMessage(): string {
+    return isHttpError(this.cause) ? userMessageFor(this.cause) : t.lyrics.sourceRefused;
+  }
+}
+
+function describe({ kind, message, answer }: HttpClientError): string {
+  if (kind === 'connectTimeout') return 'Connection timeout';
+  if (kind === 'receiveTimeout') return 'Receive timeout';
+  if (kind === 'connection') return `Connection error: ${message}`;
+  return answer?.body.slice(0, QUOTED_CHARACTERS) || message;
+}

@@ -1,0 +1,116 @@
+import * as v from 'valibot';
+import { HttpClient } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { Logger } from '../../../core/logging/logger';
+import { NETEASE_ORIGIN } from '../../../data/sources/netease/netease-config';
+import type { Http } from '../../../platform/http';
+import { LyricsResult } from '../lyrics-result';
+import { LyricsSourceException } from './lyrics-source-exception';
+import { resultsWithLyrics } from './results-with-lyrics';
+import { albumName, artistNames } from './song-fields';
+
+const log = new Logger('NeteaseSource');
+
+const USER_AGENT =
+  'Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36';
+const PURE_MUSIC_NOTICE = '纯音乐，请欣赏';
+/** The versions that the client has already. For version 1, some songs come with empty texts. */
+const NO_VERSION = -1;
+
+const status = v.looseObject({ code: v.nullish(v.number(), null) });
+
+const song = v.object({
+  id: v.pipe(v.number(), v.integer()),
+  name: v.nullish(v.string(), ''),
+  artists: artistNames,
+  album: albumName,
+  duration: v.nullish(v.number(), 0),
+});
+type NeteaseSong = v.InferOutput<typeof song>;
+
+const searchAnswer = v.object({ result: v.nullish(v.object({ songs: v.nullish(v.array(song), []) }), {}) });
+
+const lyricsText = v.nullish(v.object({ lyric: v.nullish(v.string(), null) }), {});
+const lyricsAnswer = v.object({ lrc: lyricsText, tlyric: lyricsText, romalrc: lyricsText });
+
+export class NeteaseException extends LyricsSourceException {
+  override readonly name = 'NeteaseException';
+}
+
+/** NetEase Cloud Music as a source of lyrics. It is asked without a login. */
+export class NeteaseSource {
+  readonly #client: HttpClient;
+
+  constructor(http: Http) {
+    this.#client = new HttpClient(http, {
+      baseUrl: NETEASE_ORIGIN,
+      headers: { 'user-agent': USER_AGENT, referer: `${NETEASE_ORIGIN}/`, origin: NETEASE_ORIGIN },
+    });
+  }
+
+  /** A song without words is among the results, as instrumental. */
+  async searchLyrics(query: string, limit = 10): Promise<LyricsResult[]> {
+    if (query === '') return [];
+    const resultFor = async ({ id, name, artists, album, duration }: NeteaseSong) => ({
+      ...(await this.#getLyrics(String(id))),
+      trackName: name,
+      artistName: artists,
+      albumName: album,
+      duration: Math.round(duration / 1000),
+    });
+    return resultsWithLyrics(await this.#searchSongs(query, limit), resultFor, log);
+  }
+
+  /** The texts without the song's names. Null when there are none, and when they can't be had. */
+  async getLyricsResult(songId: string): Promise<LyricsResult | null> {
+    if (!/^[+-]?\d+$/.test(songId)) {
+      log.error(`Invalid songId (not a number): ${songId}`);
+      return null;
+    }
+    try {
+      const result = await this.#getLyrics(songId);
+      return result.syncedLyrics?.trim() ? result : null;
+    } catch (error) {
+      log.error(`Failed to get lyrics result for song ${songId}: ${error}`);
+      return null;
+    }
+  }
+
+  async #searchSongs(query: string, limit: number): Promise<NeteaseSong[]> {
+    log.debug(`Searching songs: "${query}", limit ${limit}, offset 0`);
+    const { body } = await this.#client
+      .postForm('/api/search/get', { s: query, type: 1, limit, offset: 0 })
+      .catch(fail);
+    const answer = v.parse(status, JSON.parse(body));
+    if (answer.code !== 200) throw new NeteaseException(`Search failed with code ${answer.code}`);
+    // That is how it answers to callers abroad.
+    if (typeof answer.result === 'string') throw new NeteaseException('Search answered with an encrypted result');
+    const { songs } = v.parse(searchAnswer, answer).result;
+    log.debug(`Found ${songs.length} songs`);
+    return songs;
+  }
+
+  async #getLyrics(id: string): Promise<LyricsResult> {
+    log.debug(`Fetching lyrics for song ${id}`);
+    const query = { id, lv: NO_VERSION, tv: NO_VERSION, rv: NO_VERSION };
+    const { body } = await this.#client.get('/api/song/lyric', { query }).catch(fail);
+    const answer = v.parse(status, JSON.parse(body));
+    if (answer.code !== 200) throw new NeteaseException(`Get lyrics failed with code ${answer.code}`);
+    const { lrc, tlyric, romalrc } = v.parse(lyricsAnswer, answer);
+    return LyricsResult.of({
+      id,
+      source: 'netease',
+      instrumental: !lrc.lyric?.trim() || lrc.lyric.includes(PURE_MUSIC_NOTICE),
+      syncedLyrics: lrc.lyric,
+      translatedLyrics: tlyric.lyric,
+      romajiLyrics: romalrc.lyric,
+    });
+  }
+}
+
+function fail(error: unknown): never {
+  if (!(error instanceof HttpClientError)) throw error;
+  const exception = new NeteaseException(error);
+  log.error(`Netease API error: ${exception.statusCode} ${exception.message}`);
+  throw exception;
+}

@@ -1,0 +1,36 @@
+/** `atob` would also take white space and missing padding. */
+const base64Regex = /^[A-Za-z0-9+/]*={0,2}$/;
+
+/** In this order, each over the whole text: the service escapes some texts twice. */
+const entities = [
+  ['&amp;', '&'],
+  ['&lt;', '<'],
+  ['&gt;', '>'],
+  ['&quot;', '"'],
+  ['&apos;', "'"],
+  ['&#38;apos&#59;', "'"],
+] as const;
+
+/** QQ Music sends lyrics in Base64 or as they are, and either way with HTML entities. Null for a blank field. */
+export function decodeQQMusicText(field: string): string | null {
+  const text = field.trim();
+  return text === '' ? null : decodeHtmlEntities(tryDecodeBase64(text));
+}
+
+function tryDecodeBase64(text: string): string {
+  if (text.length % 4 !== 0 || !base64Regex.test(text)) return text;
+  const bytes = Uint8Array.from(atob(text), (character) => character.charCodeAt(0));
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    // A word that only looks like Base64.
+    return text;
+  }
+}
+
+function decodeHtmlEntities(text: string): string {
+  return entities
+    .reduce((decoded, [entity, character]) => decoded.replaceAll(entity, character), text)
+    .replaceAll(/&#(\d+);/g, (_, digits) => String.fromCodePoint(Number(digits)))
+    .replaceAll(/&#x([0-9a-fA-F]+);/g, (_, digits) => String.fromCodePoint(Number.parseInt(digits, 16)));
+}
