@@ -2,14 +2,13 @@ import { Box, Slide } from '@mui/material';
 import { memo, type ReactNode, Suspense, use, useRef } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
-import { useTexts } from '../i18n/use-texts';
 import { PageScope } from './navigation/navigation';
 import type { PageCode } from './navigation/page-code';
 import { usePageFocus } from './navigation/page-focus';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { ErrorBoundary } from './widgets/feedback/error-boundary';
-import { ErrorDisplay } from './widgets/feedback/error-display';
+import { ViewFailure } from './widgets/feedback/error-display';
 import { LoadingPlaceholder } from './widgets/feedback/loading-placeholder';
 
 /** The heading holds the focus for the page, and is nothing to press. */
@@ -83,7 +82,7 @@ const PageView = memo(function PageView({ page }: { page: PageEntry }) {
   if (!route) return null;
   return (
     <PageScope page={page}>
-      <ErrorBoundary fallback={(retry) => <PageFailure onRetry={retry} />}>
+      <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
         <Suspense fallback={<LoadingPlaceholder />}>
           <Routes location={page.path}>
             <RouteMatch path={route.path} element={<PageContent code={route.code} />} />
@@ -97,9 +96,4 @@ const PageView = memo(function PageView({ page }: { page: PageEntry }) {
 function PageContent({ code }: { code: PageCode }) {
   const Page = code.Page ?? use(code.load());
   return <Page />;
-}
-
-function PageFailure({ onRetry }: { onRetry: () => void }) {
-  const t = useTexts();
-  return <ErrorDisplay type="general" message={t.error.genericSubtitle} onRetry={onRetry} />;
 }

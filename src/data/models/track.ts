@@ -81,6 +81,11 @@ export class Track {
     return this.playlistInfo.filter((info) => info.isDownloaded).map((info) => info.downloadPath);
   }
 
+  /** Where a file of that name would lie in the folder of each download. */
+  pathsBesideDownloads(name: string): string[] {
+    return this.allDownloadPaths.map((path) => path.replace(/[^/\\]*$/, name));
+  }
+
   get allPlaylistIds(): number[] {
     return this.playlistInfo.map((info) => info.playlistId);
   }

@@ -131,6 +131,18 @@ export const trackDetail: Texts['trackDetail'] = {
   streamerAnnouncement: 'Streamer Announcement',
   reloadLive: 'Reload live',
   tags: 'Tags',
+  expandPanel: 'Show details',
+  resizePanel: 'Width of the details',
+  previousComment: 'Previous comment',
+  nextComment: 'Next comment',
+  openAtSource: 'Open at its source',
+  views: 'Views',
+  likes: 'Likes',
+  favorites: 'Favorites',
+  comments: 'Comments',
+  album: 'Album',
+  published: 'Published',
+  duration: 'Duration',
 };
 
 export const videoDetail: Texts['videoDetail'] = {

@@ -130,6 +130,18 @@ export const trackDetail: Texts['trackDetail'] = {
   streamerAnnouncement: '主播公告',
   reloadLive: '重新載入直播',
   tags: '標籤',
+  expandPanel: '展開面板',
+  resizePanel: '面板寬度',
+  previousComment: '上一則留言',
+  nextComment: '下一則留言',
+  openAtSource: '在來源網站開啟',
+  views: '播放次數',
+  likes: '按讚數',
+  favorites: '收藏數',
+  comments: '留言數',
+  album: '專輯',
+  published: '發布時間',
+  duration: '時長',
 };
 
 export const videoDetail: Texts['videoDetail'] = {

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { layoutSettingsProvider } from '../../providers/settings/layout';
 import { useContainer, useWatch } from '../../state/react';
 import { useWindowClass } from '../theme/use-window-width';
+import { DetailPanelContainer } from './detail-panel-container';
 import { type DestinationsProps, NavigationBar } from './navigation-bar';
 import { NAVIGATION_COLUMN_WIDTH, NavigationColumn, NavigationRail, RAIL_WIDTH } from './navigation-rail';
 
@@ -18,13 +19,14 @@ export interface ScaffoldProps extends DestinationsProps {
 export function ResponsiveScaffold({ player, isCovered, children, ...destinations }: ScaffoldProps) {
   const windowClass = useWindowClass();
   const isCompact = windowClass === 'compact';
+  const isWide = !isCompact && windowClass !== 'medium';
   const around = { inert: isCovered, sx: { display: 'contents' } };
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <Box sx={{ flex: 1, minHeight: 0, display: 'flex' }}>
         <Box {...around}>
           {windowClass === 'medium' && <NavigationRail {...destinations} />}
-          {!isCompact && windowClass !== 'medium' && <WideNavigation {...destinations} />}
+          {isWide && <WideNavigation {...destinations} />}
         </Box>
         <Box
           component="main"
@@ -37,6 +39,7 @@ export function ResponsiveScaffold({ player, isCovered, children, ...destination
         >
           {children}
         </Box>
+        <Box {...around}>{isWide && <DetailPanelContainer />}</Box>
       </Box>
       <Box {...around}>
         {player}

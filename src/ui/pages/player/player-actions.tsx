@@ -1,15 +1,12 @@
-import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import SpeedIcon from '@mui/icons-material/Speed';
 import { Box } from '@mui/material';
 import { useRef } from 'react';
-import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { currentTrackProvider, playbackSpeedProvider } from '../../../providers/audio/player-selectors';
-import { useContainer, useWatch } from '../../../state/react';
+import { playbackSpeedProvider } from '../../../providers/audio/player-selectors';
+import { useContainer } from '../../../state/react';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
-import { showAddToPlaylistSheet } from '../../widgets/library/add-to-playlist-sheet';
 import { ActionMenuButton, PopupMenu } from '../../widgets/menus/action-menu';
-import { ToolButton } from '../../widgets/menus/tool-button';
+import { AddToPlaylistButton } from '../../widgets/player/add-to-playlist-button';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
@@ -21,15 +18,6 @@ export function PlayerActions() {
       <MoreMenu />
     </>
   );
-}
-
-function AddToPlaylistButton() {
-  const t = useTexts();
-  const dialogs = useDialogs();
-  const track = useWatch(currentTrackProvider);
-  if (!track) return null;
-  const add = () => showAddToPlaylistSheet(dialogs, [track]);
-  return <ToolButton label={t.general.addToPlaylist} Icon={PlaylistAddIcon} onClick={() => void add()} />;
 }
 
 function MoreMenu() {

@@ -11,7 +11,7 @@ export interface DetailStatItem {
 export interface DetailStatsRowProps {
   readonly items: readonly DetailStatItem[];
   /** Of two or more; a single one stands at the start. */
-  readonly alignment?: 'start' | 'center' | 'space-between';
+  readonly alignment?: 'start' | 'center' | 'space-between' | 'space-evenly';
 }
 
 /** Plays, likes and the like, each behind its icon. */

@@ -68,7 +68,13 @@ export function ErrorDisplay({ type, message, onRetry, icon, title, action }: Er
   );
 }
 
-/** The same in one row, above or among things that did load. */
+/** Stands in place of a view that could not be drawn. */
+export function ViewFailure({ onRetry }: { onRetry: () => void }) {
+  const t = useTexts();
+  return <ErrorDisplay type="general" message={t.error.genericSubtitle} onRetry={onRetry} />;
+}
+
+/** An `ErrorDisplay` in one row, above or among things that did load. */
 export function ErrorBar({ type, message, onRetry, icon }: Omit<ErrorDisplayProps, 'title' | 'action'>) {
   const t = useTexts();
   const Icon = icon ?? LOOKS[type].Icon;

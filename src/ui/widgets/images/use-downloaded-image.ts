@@ -6,7 +6,7 @@ import { useContainer, useWatch } from '../../../state/react';
 /** The picture that a download has put beside the track's file, once it is known to be there. */
 export function useDownloadedImage(track: Track | null, name: 'cover.jpg' | 'avatar.jpg'): string | null {
   const container = useContainer();
-  const paths = track?.allDownloadPaths.map((path) => path.replace(/[^/\\]*$/, name)) ?? [];
+  const paths = track?.pathsBesideDownloads(name) ?? [];
   const existing = useWatch(fileExistsCacheProvider, (known) => paths.find((path) => known.has(path)) ?? null);
   const unknown = existing === null ? paths.join('\n') : '';
   useEffect(() => {

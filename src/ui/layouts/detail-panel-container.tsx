@@ -1,0 +1,111 @@
+import FirstPageIcon from '@mui/icons-material/FirstPage';
+import { Box, ButtonBase } from '@mui/material';
+import { Activity, lazy, type MouseEvent, memo, Suspense, useCallback, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
+import { useTexts } from '../../i18n/use-texts';
+import { currentTrackProvider } from '../../providers/audio/player-selectors';
+import { layoutSettingsProvider } from '../../providers/settings/layout';
+import { useContainer, useWatch } from '../../state/react';
+import { detailPanelWidthFor } from '../theme/layout';
+import { useWindowWidth } from '../theme/use-window-width';
+import { ErrorBoundary } from '../widgets/feedback/error-boundary';
+import { ViewFailure } from '../widgets/feedback/error-display';
+import { DetailPanelHandle, HANDLE_WIDTH } from './detail-panel-handle';
+
+const TrackDetailPanel = lazy(async () => ({
+  default: (await import('../widgets/panels/track-detail-panel')).TrackDetailPanel,
+}));
+
+const STRIP_WIDTH = 36;
+const HOVERED_STRIP_WIDTH = 54;
+
+/** Beside the pages of a wide window while something plays: the detail panel, or the strip that opens it. */
+export function DetailPanelContainer() {
+  const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
+  return hasTrack && <CollapsiblePanel />;
+}
+
+function CollapsiblePanel() {
+  const t = useTexts();
+  const container = useContainer();
+  const { detailPanelExpanded: isExpanded, detailPanelWidth } = useWatch(layoutSettingsProvider);
+  const panelWidth = detailPanelWidthFor(detailPanelWidth, useWindowWidth());
+  const fullWidth = panelWidth + HANDLE_WIDTH;
+  const [isHovered, setIsHovered] = useState(false);
+  const [isDragging, setIsDragging] = useState(false);
+  const frame = useRef<HTMLElement>(null);
+
+  const setExpanded = useCallback(
+    (expands: boolean, { detail: clicks }: MouseEvent) => {
+      flushSync(() => {
+        setIsHovered(false);
+        void container.read(layoutSettingsProvider.notifier).setDetailPanelExpanded(expands);
+      });
+      // The button that a key has pressed is gone.
+      const successor = frame.current?.querySelector<HTMLElement>(expands ? '[role=separator]' : ':scope > button');
+      if (clicks === 0) successor?.focus({ preventScroll: true });
+    },
+    [container],
+  );
+  const collapse = useCallback((event: MouseEvent) => setExpanded(false, event), [setExpanded]);
+
+  const stripWidth = isHovered ? HOVERED_STRIP_WIDTH : STRIP_WIDTH;
+  return (
+    <Box
+      ref={frame}
+      component="aside"
+      aria-label={t.trackDetail.nowPlaying}
+      style={{ width: isExpanded ? fullWidth : stripWidth }}
+      sx={{
+        position: 'relative',
+        flexShrink: 0,
+        overflow: 'clip',
+        contain: 'strict',
+        transition: isDragging ? 'none' : 'width 100ms ease-in-out',
+      }}
+    >
+      <Box inert={!isExpanded} style={{ width: fullWidth }} sx={{ height: 1, display: 'flex' }}>
+        <DetailPanelHandle panelWidth={panelWidth} onDraggingChange={setIsDragging} />
+        <Content isSeen={isExpanded || isHovered} onCollapse={collapse} />
+      </Box>
+      {!isExpanded && (
+        <ButtonBase
+          aria-label={t.trackDetail.expandPanel}
+          onPointerEnter={() => setIsHovered(true)}
+          onPointerLeave={() => setIsHovered(false)}
+          onClick={(event) => setExpanded(true, event)}
+          sx={{
+            position: 'absolute',
+            inset: 0,
+            bgcolor: 'surfaceContainerLow',
+            color: 'onSurfaceVariant',
+            opacity: isHovered ? 0.3 : 1,
+            transition: 'opacity 150ms',
+          }}
+        >
+          <FirstPageIcon fontSize="small" />
+        </ButtonBase>
+      )}
+    </Box>
+  );
+}
+
+interface ContentProps {
+  readonly isSeen: boolean;
+  readonly onCollapse: (event: MouseEvent) => void;
+}
+
+/** Loaded when it is first seen. Out of sight it keeps its state, but watches nothing and so fetches nothing. */
+const Content = memo(function Content({ isSeen, onCollapse }: ContentProps) {
+  const [wasSeen, setWasSeen] = useState(false);
+  if (isSeen && !wasSeen) setWasSeen(true);
+  return (
+    <Box sx={{ flex: 1, minWidth: 0, bgcolor: 'surfaceContainerLow' }}>
+      <Activity mode={isSeen ? 'visible' : 'hidden'}>
+        <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
+          <Suspense>{wasSeen && <TrackDetailPanel onCollapse={onCollapse} />}</Suspense>
+        </ErrorBoundary>
+      </Activity>
+    </Box>
+  );
+});

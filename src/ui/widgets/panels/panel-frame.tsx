@@ -1,0 +1,47 @@
+import LastPageIcon from '@mui/icons-material/LastPage';
+import { Box, Typography } from '@mui/material';
+import { alpha } from '@mui/material/styles';
+import type { MouseEvent, ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { ToolButton } from '../menus/tool-button';
+
+export interface PanelProps {
+  readonly onCollapse: (event: MouseEvent) => void;
+}
+
+export interface PanelFrameProps extends PanelProps {
+  /** Buttons with icons of 20 pixels, at the header's far end. */
+  readonly actions?: ReactNode;
+  /** Gets the height below the header, and scrolls by itself. */
+  readonly children: ReactNode;
+}
+
+/** The header of the detail panel, above whatever it shows. */
+export function PanelFrame({ onCollapse, actions, children }: PanelFrameProps) {
+  const t = useTexts();
+  return (
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+      <Box
+        sx={({ palette }) => ({
+          px: 1.5,
+          py: 1,
+          display: 'flex',
+          alignItems: 'center',
+          borderBottom: `1px solid ${alpha(palette.outlineVariant, 0.5)}`,
+        })}
+      >
+        <ToolButton label={t.trackDetail.collapsePanel} Icon={LastPageIcon} iconSize={20} onClick={onCollapse} />
+        <Typography
+          variant="subtitle2"
+          component="h2"
+          noWrap
+          sx={{ flex: 1, ml: 0.5, fontWeight: 600, letterSpacing: 0.5 }}
+        >
+          {t.trackDetail.nowPlaying}
+        </Typography>
+        {actions}
+      </Box>
+      <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>{children}</Box>
+    </Box>
+  );
+}

@@ -1,0 +1,80 @@
+import ErrorOutlineIcon from '@mui/icons-material/ErrorOutlineRounded';
+import MusicNoteIcon from '@mui/icons-material/MusicNoteOutlined';
+import { Box, Button, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { trackDetailProvider } from '../../../providers/library/track-detail';
+import { useContainer, useWatch } from '../../../state/react';
+import { LoadingPlaceholder } from '../feedback/loading-placeholder';
+import { AddToPlaylistButton } from '../player/add-to-playlist-button';
+import { PanelFrame, type PanelProps } from './panel-frame';
+import { PanelTrackDetail } from './panel-track-detail';
+
+/** Beside the pages: tells of what plays. */
+export function TrackDetailPanel({ onCollapse }: PanelProps) {
+  const track = useWatch(currentTrackProvider);
+  const { detail, isLoading, error } = useWatch(trackDetailProvider);
+  if (!track) return <NoTrack />;
+  if (error !== null && !detail) return <LoadFailed reason={error} />;
+  if (!detail) return <LoadingPlaceholder />;
+  return (
+    <PanelFrame onCollapse={onCollapse} actions={<AddToPlaylistButton iconSize={20} />}>
+      <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
+    </PanelFrame>
+  );
+}
+
+function NoTrack() {
+  const t = useTexts();
+  return (
+    <Centered>
+      <MusicNoteIcon sx={{ fontSize: 72, color: 'onSurfaceVariant', opacity: 0.5 }} />
+      <Typography variant="subtitle1" component="p" color="textSecondary">
+        {t.trackDetail.selectTrack}
+      </Typography>
+    </Centered>
+  );
+}
+
+function LoadFailed({ reason }: { reason: string }) {
+  const t = useTexts();
+  const container = useContainer();
+  return (
+    <Centered>
+      <ErrorOutlineIcon color="error" sx={{ fontSize: 56 }} />
+      <Box>
+        <Typography variant="subtitle1" component="h2" color="error">
+          {t.trackDetail.loadFailed}
+        </Typography>
+        <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
+          {reason}
+        </Typography>
+      </Box>
+      <Button
+        onClick={() => void container.read(trackDetailProvider.notifier).refresh()}
+        sx={{ px: 3, bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' }}
+      >
+        {t.error.retry}
+      </Button>
+    </Centered>
+  );
+}
+
+function Centered({ children }: { children: ReactNode }) {
+  return (
+    <Box
+      sx={{
+        height: 1,
+        p: 2.5,
+        display: 'grid',
+        gap: 2,
+        placeContent: 'center',
+        justifyItems: 'center',
+        textAlign: 'center',
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
