@@ -1,10 +1,15 @@
 import { accountStatusCheckProvider } from './providers/account/account-checks';
 import { playbackSettingsProvider } from './providers/audio/playback-settings';
+import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
 import type { Provider } from './state/provider';
 
 /** What is at work for as long as QOR runs, whichever page is shown. Making a provider starts its work. */
-const work: readonly Provider<unknown>[] = [playbackSettingsProvider, accountStatusCheckProvider];
+const work: readonly Provider<unknown>[] = [
+  playbackSettingsProvider,
+  accountStatusCheckProvider,
+  radioControllerProvider,
+];
 
 /** Once the library is open and the first screen stands. */
 export function startBackgroundWork(container: Container): void {

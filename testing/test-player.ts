@@ -60,6 +60,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
   const settings = new SettingsRepository(db);
   const trackRepository = new TrackRepository(db);
   const mediaSession = new QorAudioHandler(clock);
+  const publisher = new NowPlayingPublisher(mediaSession, new WindowsSmtcHandler(), 'mobile');
   const networkRecoveries = new EventStream<void>();
   const service = new ScriptedService(options);
   const controller = new AudioController({
@@ -80,7 +81,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
       }),
       clock,
     ),
-    publisher: new NowPlayingPublisher(mediaSession, new WindowsSmtcHandler(), 'mobile'),
+    publisher,
     toasts,
     settings,
     playHistory: new PlayHistoryRepository(db),
@@ -119,6 +120,8 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     library,
     settings,
     mediaSession,
+    publisher,
+    toasts,
     /** The toasts so far. */
     messages,
     networkRecoveries,

@@ -1,11 +1,15 @@
+import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import { changeRecord } from '../database/change-record';
 import type { Collection, Query } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { radioStationSchema } from '../database/schemas/radio-station-schema';
 import type { RadioStation } from '../models/radio-station';
 
 const inOrder: Query = { orderBy: 'sortOrder, id' };
+
+export const radioRepositoryProvider = provider('radioRepository', (ref) => new RadioRepository(watchDatabase(ref)));
 
 export class RadioRepository {
   readonly #db: Database;
@@ -50,6 +54,19 @@ export class RadioRepository {
   /** Answers their ids in order. Fails, and stores none, when one has the address of another. */
   saveAll(stations: readonly RadioStation[]): Promise<number[]> {
     return this.#stations.putMany(stations);
+  }
+
+  /** Saves them behind the last station, but for those whose room is a station by now. Answers the saved ones. */
+  append(stations: readonly RadioStation[]): Promise<RadioStation[]> {
+    return this.#db.writeTxn(async (tx) => {
+      const repository = new RadioRepository(tx);
+      const saved = new Set((await repository.getAll()).map(({ uniqueKey }) => uniqueKey));
+      const added = stations.filter(({ uniqueKey }) => !saved.has(uniqueKey));
+      const firstPlace = await repository.getNextSortOrder();
+      for (const [index, station] of added.entries()) station.sortOrder = firstPlace + index;
+      await repository.saveAll(added);
+      return added;
+    });
   }
 
   /** Whether there was one. */

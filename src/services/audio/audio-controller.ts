@@ -140,6 +140,14 @@ export class AudioController {
     return this.#run(`play temporary track: ${track.title}`, () => this.#parts.queueWalker.playTemporary(track));
   }
 
+  /** Pauses and empties the back end. The track keeps its place, whatever the back end plays from now on. */
+  yieldToRadio(): Promise<void> {
+    return this.#run('yield to the radio', async () => {
+      const { playback } = this.#parts;
+      await Promise.all([this.#callOff('the radio takes over'), playback.pause(), playback.halt()]);
+    });
+  }
+
   /** With the place that the radio noted when it took over; without an index there was none. */
   returnFromRadio(positionMs: number, queueIndex: number | null): Promise<void> {
     return this.#run('return from the radio', async () => {

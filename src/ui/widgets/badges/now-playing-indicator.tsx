@@ -6,6 +6,10 @@ import { useWatch } from '../../../state/react';
 /** Three bars in the colour of the text around them, which swing while the music does not rest. */
 export function NowPlayingIndicator({ size }: { size: number }) {
   const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying);
+  return <EqualizerBars size={size} isSwinging={isPlaying} />;
+}
+
+export function EqualizerBars({ size, isSwinging }: { size: number; isSwinging: boolean }) {
   return (
     <Box
       aria-hidden
@@ -28,7 +32,7 @@ export function NowPlayingIndicator({ size }: { size: number }) {
             borderRadius: '2px',
             bgcolor: 'currentColor',
             animation: `swing 800ms ${bar * 320 - 1600}ms ease-in-out infinite alternate`,
-            animationPlayState: isPlaying ? 'running' : 'paused',
+            animationPlayState: isSwinging ? 'running' : 'paused',
           }}
         />
       ))}

@@ -1,0 +1,160 @@
+import { Logger } from '../../core/logging/logger';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import type { RadioStation } from '../../data/models/radio-station';
+import { radioRepositoryProvider } from '../../data/repositories/radio-repository';
+import { platformProvider } from '../../platform-provider';
+import { bilibiliAccountServiceProvider } from '../../services/account/account-services';
+import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
+import { nowPlayingPublisherProvider } from '../../services/audio/reporting/now-playing-publisher';
+import { RadioPlayback } from '../../services/radio/radio-playback';
+import { radioSourceProvider } from '../../services/radio/radio-source';
+import { hasActivePlaybackOwnership, initialRadioState, type RadioState } from '../../services/radio/radio-state';
+import {
+  type ImportProgress,
+  type RadioAccountImportCandidate,
+  type RadioAccountImportResult,
+  StationAdder,
+} from '../../services/radio/station-adder';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider, provider } from '../../state/provider';
+import { audioControllerProvider } from '../audio/audio-controller';
+import { showRadioPlaybackUiProvider } from './radio-playback-ui';
+import { radioRefreshServiceProvider } from './radio-refresh';
+
+const log = new Logger('RadioController');
+
+export const radioControllerProvider = notifierProvider('radioController', () => new RadioController());
+
+export const currentRadioStationProvider = provider('currentRadioStation', (ref) =>
+  ref.watch(radioControllerProvider, ({ currentStation }) => currentStation),
+);
+
+export const isRadioPlayingProvider = provider('isRadioPlaying', (ref) =>
+  ref.watch(radioControllerProvider, hasActivePlaybackOwnership),
+);
+
+/** The stations, who of them is live, and the one that plays. Views come to it for all of the radio. */
+export class RadioController extends Notifier<RadioState> {
+  #playback!: RadioPlayback;
+  #adder!: StationAdder;
+
+  /** Reads and does not watch: what plays must not end because a collaborator was made anew. */
+  protected build(): RadioState {
+    const { ref } = this;
+    const repository = ref.read(radioRepositoryProvider);
+    const source = ref.read(radioSourceProvider);
+    const refresh = ref.read(radioRefreshServiceProvider);
+    this.#adder = new StationAdder(repository, source);
+    this.#playback = new RadioPlayback({
+      clock: ref.read(platformProvider).clock,
+      audio: ref.read(audioServiceProvider),
+      music: ref.read(audioControllerProvider.notifier),
+      publisher: ref.read(nowPlayingPublisherProvider),
+      toasts: ref.read(toastServiceProvider),
+      source,
+      refresh,
+      repository,
+      onChange: (playback) => {
+        this.#change(playback);
+        ref.read(showRadioPlaybackUiProvider.notifier).show(playback.currentStation !== null);
+      },
+    });
+    ref.onDispose(() => this.#playback.dispose());
+    ref.onDispose(refresh.stateChanges.listen(() => this.#change({ liveStatus: refresh.liveStatus })));
+    ref.onDispose(
+      repository.watchAll().listen(
+        (stations) => this.#change({ stations, stationsStatus: 'loaded' }),
+        (error) => {
+          log.error('Failed to load the stations', error);
+          this.#change({ stationsStatus: 'failed' });
+        },
+      ),
+    );
+    return { ...initialRadioState, liveStatus: refresh.liveStatus };
+  }
+
+  /** A room from a search that is a station too plays as that station. */
+  play(station: RadioStation): Promise<void> {
+    return this.#playback.play(this.state.stations.find(({ url }) => url === station.url) ?? station);
+  }
+
+  pause(): Promise<void> {
+    return this.#playback.pause();
+  }
+
+  resume(): Promise<void> {
+    return this.#playback.resume();
+  }
+
+  /** What a press on a station does: it pauses the one that plays, and plays any other. */
+  toggle(station: RadioStation): Promise<void> {
+    const { currentStation, isPlaying } = this.state;
+    return isPlaying && currentStation?.url === station.url ? this.pause() : this.play(station);
+  }
+
+  stop(): Promise<void> {
+    return this.#playback.stop();
+  }
+
+  reload(): Promise<void> {
+    return this.#playback.reload();
+  }
+
+  sync(): Promise<void> {
+    return this.#playback.sync();
+  }
+
+  returnToMusic(): Promise<void> {
+    return this.#playback.returnToMusic();
+  }
+
+  async addStation(link: string): Promise<RadioStation> {
+    const station = await this.#adder.add(link);
+    const isLive = await this.ref.read(radioSourceProvider).isLive(station);
+    this.ref.read(radioRefreshServiceProvider).noteLiveStatus(station.id, isLive);
+    return station;
+  }
+
+  async deleteStation(id: number): Promise<void> {
+    const { currentStation, stations } = this.state;
+    // By its address: it may have been played from a search before it was saved.
+    if (stations.some((station) => station.id === id && station.url === currentStation?.url)) await this.stop();
+    await this.ref.read(radioRepositoryProvider).delete(id);
+  }
+
+  /** Shows the new order at once, and the old one again when it can't be stored. */
+  async reorderStations(ids: readonly number[]): Promise<void> {
+    const { stations } = this.state;
+    this.#change({ stations: stations.toSorted((a, b) => ids.indexOf(a.id) - ids.indexOf(b.id)) });
+    try {
+      await this.ref.read(radioRepositoryProvider).reorder(ids);
+    } catch (error) {
+      log.error('Failed to store the order of the stations', error);
+      this.#change({ stations });
+    }
+  }
+
+  async refreshAllLiveStatus(): Promise<void> {
+    if (this.state.stations.length === 0 || this.state.isRefreshingStatus) return;
+    this.#change({ isRefreshingStatus: true });
+    try {
+      await this.ref.read(radioRefreshServiceProvider).refreshAll();
+    } catch (error) {
+      log.error('Failed to refresh all live status', error);
+    }
+    this.#change({ isRefreshingStatus: false });
+  }
+
+  /** The rooms on the medal wall of the Bilibili account. */
+  async loadAccountImportCandidates(): Promise<RadioAccountImportCandidate[]> {
+    return this.#adder.candidatesOf(await this.ref.read(bilibiliAccountServiceProvider).fetchMedalWall());
+  }
+
+  importAccountStations(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
+    return this.#adder.addAll(links, onProgress);
+  }
+
+  #change(changes: Partial<RadioState>): void {
+    this.state = { ...this.state, ...changes };
+  }
+}

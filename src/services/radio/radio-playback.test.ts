@@ -1,0 +1,202 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { ScriptedLiveRooms, testStation } from '../../../testing/scripted-live-rooms';
+import type { SimulatedMedium } from '../../../testing/simulated-engine';
+import { openTestPlayer, type TestPlayerOptions, testTrack, testTracks } from '../../../testing/test-player';
+import { Playlist } from '../../data/models/playlist';
+import { RadioRepository } from '../../data/repositories/radio-repository';
+import { setLocale } from '../../i18n/texts';
+import type { FetchMixTracks } from '../audio/queue/mix-session-coordinator';
+import { RadioPlayback } from './radio-playback';
+import { RadioRefreshService } from './radio-refresh-service';
+import { RadioSource } from './radio-source';
+import { hasActivePlaybackOwnership, initialRadioState, type RadioPlaybackState } from './radio-state';
+
+const cut = { breaks: { atMs: 2000, with: 'end' } } as const;
+const refused = { refusal: 'Gone' };
+
+/** Music at its third second, and two stations. `streams` says what befalls the first stream, the second and so on. */
+async function openRadio(streams: readonly Partial<SimulatedMedium>[] = [], options: TestPlayerOptions = {}) {
+  const music = await openTestPlayer({
+    ...options,
+    media: (address) => ({ durationMs: 3_600_000, ...streams[Number(/^room.#(\d+)/.exec(address)?.[1]) - 1] }),
+  });
+  const { audio, clock, publisher, toasts, until, finish } = music;
+  const service = new ScriptedLiveRooms(clock);
+  const source = new RadioSource(service, clock);
+  const repository = new RadioRepository(music.library.db);
+  const [one, two] = [testStation('1'), testStation('2')];
+  await repository.append([one, two]);
+  const refresh = new RadioRefreshService(repository, source, clock);
+  const states: RadioPlaybackState[] = [];
+  const onChange = (state: RadioPlaybackState) => states.push(state);
+  const parts = { audio, clock, publisher, toasts, source, refresh, repository, onChange };
+  const radio = new RadioPlayback({ ...parts, music: music.controller });
+  onTestFinished(() => radio.dispose());
+  await music.playAll('ab');
+  await music.until(() => music.state.positionMs >= 3000);
+  const state = () => states.at(-1) ?? initialRadioState;
+  const heard = () => music.sound.played.filter((address) => address.startsWith('room'));
+  return { radio, music, service, refresh, repository, one, two, states, state, heard, clock, until, finish };
+}
+
+it('plays stations in place of the music, which then goes on where it was', async () => {
+  const { radio, music, repository, one, two, state, clock, finish } = await openRadio();
+  const { positionMs } = music.state;
+  await finish(radio.play(one));
+  await clock.advance(5000);
+  expect(state()).toMatchObject({ isPlaying: true, playDurationMs: 5000, viewerCount: 42, areaName: 'Music · Radio' });
+  expect(music.state).toMatchObject({ isPlaying: false, positionMs });
+  expect((await repository.getById(one.id))?.lastPlayedAt).not.toBeNull();
+
+  await finish(radio.play(two));
+  await finish(radio.pause());
+  expect(music.state.positionMs).toBe(positionMs);
+  await finish(radio.returnToMusic());
+  expect(state().currentStation).toBeNull();
+  expect(music.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
+});
+
+it('says that a room is not live, also after a stalled station, and gives way to the music', async () => {
+  const { radio, music, service, one, two, state, until, finish } = await openRadio([
+    { breaks: { atMs: 1000, with: 'stall' } },
+  ]);
+  await finish(radio.play(one));
+  await until(() => state().isBuffering);
+  service.rooms[2] = { isLive: false };
+  await finish(radio.play(two));
+  expect(state()).toMatchObject({ currentStation: two, isBuffering: false, error: 'Stream is not live' });
+  expect(hasActivePlaybackOwnership(state())).toBe(false);
+  expect(music.audio.processingState).toBe('idle');
+  expect(music.messages).toEqual(['Stream is not live']);
+
+  await finish(music.controller.play());
+  expect(state().currentStation).toBeNull();
+  expect(music.state.isPlaying).toBe(true);
+});
+
+it.each([
+  { streams: [refused], isPlaying: true, error: null },
+  { streams: [refused, refused], isPlaying: false, error: expect.stringMatching(/^Playback failed/) },
+])('tries a stream that does not open once more', async ({ streams, ...expected }) => {
+  const { radio, one, state, finish } = await openRadio(streams);
+  await finish(radio.play(one));
+  expect(state()).toMatchObject({ ...expected, isLoading: false });
+});
+
+it('plays although neither the room can be read nor the play be noted', async () => {
+  const { radio, service, repository, one, state, clock, finish } = await openRadio();
+  service.rooms[1] = new Error('Unreadable');
+  vi.spyOn(repository, 'updateLastPlayed').mockRejectedValue(new Error('Disk full'));
+  await finish(radio.play(one));
+  await clock.advance(2000);
+  expect(state()).toMatchObject({ isPlaying: true, error: null, playDurationMs: 2000 });
+});
+
+it('reconnects after longer and longer waits, begins anew after a success, and at last gives up', async () => {
+  const streams = [cut, refused, cut, refused, refused, refused];
+  const { radio, music, one, states, state, until, finish } = await openRadio(streams);
+  await finish(radio.play(one));
+  await until(() => state().error !== null);
+  const waits = states.flatMap(({ reconnectMessage }) => reconnectMessage?.match(/\d+/) ?? []);
+  expect(waits).toEqual(['1', '3', '1', '3', '10']);
+  expect(state()).toMatchObject({ reconnectAttempts: 3, error: 'Connection failed, please try again later' });
+  // The ends of the streams were none of the music's.
+  expect(music.played).toBe('aroom1room1');
+});
+
+it('reconnects once for an end that is told twice', async () => {
+  const { radio, music, one, state, heard, clock, until, finish } = await openRadio([cut]);
+  await finish(radio.play(one));
+  await until(() => music.audio.processingState === 'completed');
+  await music.audio.pause();
+  await clock.advance(20_000);
+  expect(heard()).toEqual(['room1#1', 'room1#2']);
+  expect(state().isPlaying).toBe(true);
+});
+
+// While the room is asked, during the wait, and while the new address is fetched.
+it.each([50, 600, 1150])('stays silent when paused %i ms into a reconnection', async (afterMs) => {
+  const { radio, music, one, state, heard, clock, finish } = await openRadio([cut]);
+  music.audio.endReasons.listen(() => clock.after(afterMs, () => void radio.pause()));
+  await finish(radio.play(one));
+  await clock.advance(20_000);
+  expect(heard()).toEqual(['room1#1']);
+  expect(state()).toMatchObject({ currentStation: one, isPlaying: false, reconnectMessage: null });
+});
+
+it.each([
+  { isPaused: false, streams: ['room1#1', 'room1#2'] },
+  { isPaused: true, streams: ['room1#1'] },
+])('waits for a broadcast that has ended, in any language, unless paused', async ({ isPaused, streams }) => {
+  const { radio, service, refresh, one, state, heard, clock, until, finish } = await openRadio([cut]);
+  await finish(radio.play(one));
+  service.rooms[1] = { isLive: false };
+  await until(() => !state().isPlaying);
+  await finish(refresh.refreshAll());
+  expect(state()).toMatchObject({ reconnectMessage: expect.stringMatching(/^Stream ended/), error: null });
+
+  await setLocale('zhCn');
+  onTestFinished(() => setLocale('en'));
+  if (isPaused) await radio.pause();
+  service.rooms[1] = {};
+  await finish(refresh.refreshAll());
+  await clock.advance(1000);
+  expect(heard()).toEqual(streams);
+});
+
+it('is not driven out by a Mix that was still being fetched', async () => {
+  const fetchMixTracks: FetchMixTracks = async () => {
+    await clock.delay(3000);
+    return { title: 'Mix', tracks: testTracks('xy') };
+  };
+  const { radio, music, one, state, clock, finish } = await openRadio([], { fetchMixTracks });
+  const mix = music.controller.startMixFromPlaylist(
+    new Playlist({ name: 'Mix', mixPlaylistId: 'RDx', mixSeedVideoId: 'x' }),
+  );
+  await clock.advance(100);
+  await finish(radio.play(one));
+  await finish(mix);
+  expect(state().isPlaying).toBe(true);
+  expect(music.played).toBe('aroom1');
+});
+
+type Sound = 'music' | 'radio' | null;
+/** Answers what is to be heard after it. */
+type Press = () => [Sound, Promise<void>];
+
+it.each([1, 2, 3, 4])('never sounds together with the music through a hundred random presses (%i)', async (seed) => {
+  let value = seed;
+  const choose = <T>(choices: readonly [T, ...T[]]): T => {
+    value = (value * 48_271) % 2_147_483_647;
+    return choices[value % choices.length] ?? choices[0];
+  };
+  const streams = Array.from({ length: 200 }, () => choose<Partial<SimulatedMedium>>([{}, {}, cut, refused]));
+  const { radio, music, one, two, state, clock } = await openRadio(streams);
+  const { controller, sound } = music;
+  const sounding = () => (sound.state.playing ? (sound.played.at(-1)?.startsWith('room') ? 'radio' : 'music') : null);
+  let wanted: Sound = 'music';
+  const unwanted: string[] = [];
+  sound.states.listen(({ playing }) => {
+    if (playing && sounding() !== wanted) unwanted.push(`${sounding()} instead of ${wanted}`);
+  });
+  const ifOn = (then: Sound) => (state().currentStation ? then : wanted);
+  const presses: [Press, ...Press[]] = [
+    () => ['radio', radio.play(one)],
+    () => ['radio', radio.play(two)],
+    () => [ifOn('radio'), radio.resume()],
+    () => [ifOn(null), radio.pause()],
+    () => [ifOn(null), radio.stop()],
+    () => [wanted, radio.sync()],
+    () => [ifOn('music'), radio.returnToMusic()],
+    () => ['music', controller.play()],
+    () => ['music', controller.playAt(1)],
+    () => ['music', controller.playTemporary(testTrack('x'))],
+  ];
+  for (let press = 0; press < 100; press += 1) {
+    [wanted] = choose(presses)();
+    await clock.advance(choose([0, 20, 70, 130, 400, 2600]));
+    expect(state().isPlaying && music.state.isPlaying).toBe(false);
+    if (sounding()) expect(sounding()).toBe(state().currentStation ? 'radio' : 'music');
+  }
+  expect(unwanted).toEqual([]);
+});

@@ -1,0 +1,300 @@
+import { userMessageFor } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import type { ToastService } from '../../core/toasts/toast-service';
+import type { RadioStation } from '../../data/models/radio-station';
+import type { RadioRepository } from '../../data/repositories/radio-repository';
+import { t } from '../../i18n/texts';
+import type { Clock, Timer } from '../../platform/clock';
+import type { Unsubscribe } from '../../state/stream';
+import type { AudioController } from '../audio/audio-controller';
+import { type QorAudioService, type QorPlayerState, StreamOpenFailedException } from '../audio/back-ends/audio-service';
+import type { NowPlayingPublisher } from '../audio/reporting/now-playing-publisher';
+import { noPlaybackCapabilities } from '../audio/reporting/playback-capabilities';
+import type { RadioRefreshService } from './radio-refresh-service';
+import type { LiveRoomInfo, RadioSource } from './radio-source';
+import { type Broadcast, type RadioPlaybackState, radioOff, silence } from './radio-state';
+
+const log = new Logger('RadioPlayback');
+
+const RECONNECT_WAITS_MS = [1000, 3000, 10_000];
+const VIEWER_COUNT_PERIOD_MS = 60_000;
+
+export interface RadioPlaybackOptions {
+  readonly clock: Clock;
+  readonly audio: QorAudioService;
+  readonly music: AudioController;
+  readonly publisher: NowPlayingPublisher;
+  readonly source: RadioSource;
+  readonly refresh: RadioRefreshService;
+  readonly repository: RadioRepository;
+  readonly toasts: ToastService;
+  readonly onChange: (state: RadioPlaybackState) => void;
+}
+
+/** Whether another command has come since. Asked after every wait, so that nothing sounds that nobody wants any more. */
+type IsSuperseded = () => boolean;
+
+/** Plays one station at a time through the music's back end, and brings it back when its stream does. */
+export class RadioPlayback {
+  readonly #options: RadioPlaybackOptions;
+  readonly #subscriptions: readonly Unsubscribe[];
+  #state: RadioPlaybackState = { ...radioOff, error: null };
+  #playRequestId = 0;
+  /** Where the music stood when the radio took over; null while the radio is off. */
+  #musicPlace: { readonly positionMs: number; readonly queueIndex: number | null } | null = null;
+  /** What the back end reports is about the station's stream. */
+  #isStreaming = false;
+  #awaitsBroadcast = false;
+  #timers: readonly Timer[] = [];
+
+  constructor(options: RadioPlaybackOptions) {
+    this.#options = options;
+    const { audio, music, refresh } = options;
+    music.onBeforePlayback = () => this.stop();
+    // Also while the station is silent: music that starts must go through the hook above.
+    music.isRadioPlaybackActive = () => this.#state.currentStation !== null;
+    this.#subscriptions = [
+      audio.playerStateStream.listen((state) => this.#onPlayerStateChanged(state)),
+      refresh.stateChanges.listen(() => this.#resumeIfLiveAgain()),
+    ];
+  }
+
+  /** The station need not be saved. What goes wrong is shown, not thrown. */
+  async play(station: RadioStation, { isRetry = false } = {}): Promise<void> {
+    const { music } = this.#options;
+    const isSuperseded = this.#beginRequest();
+    this.#musicPlace ??= {
+      positionMs: music.playerStates.value.positionMs,
+      queueIndex: music.queueStates.value.currentIndex,
+    };
+    await music.yieldToRadio();
+    if (isSuperseded()) return;
+    this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
+    try {
+      await this.#open(station, isSuperseded);
+    } catch (error) {
+      if (isSuperseded()) return;
+      if (!isRetry && error instanceof StreamOpenFailedException) {
+        log.warning('Stream failed to open, retrying with fresh URL...');
+        return this.play(station, { isRetry: true });
+      }
+      log.error('Failed to play radio station', error);
+      this.#fail(t.radio.playFailed({ reason: userMessageFor(error) }));
+    }
+  }
+
+  /** A live stream can't wait: it is closed, and the station stays. */
+  async pause(): Promise<void> {
+    if (!this.#state.currentStation) return this.stop();
+    this.#beginRequest();
+    this.#change(silence);
+    await this.#options.audio.stop();
+  }
+
+  async resume(): Promise<void> {
+    if (this.#state.currentStation) await this.play(this.#state.currentStation);
+  }
+
+  /** Gives the back end and the media controls back to the music, which stays silent. */
+  async stop(): Promise<void> {
+    if (!this.#musicPlace) return;
+    const { audio, publisher } = this.#options;
+    this.#beginRequest();
+    this.#musicPlace = null;
+    // First, so that the music hears nothing more of the stream.
+    const stopped = audio.stop();
+    this.#change(radioOff);
+    publisher.publishStopped('radio');
+    publisher.release('radio');
+    await stopped;
+  }
+
+  async reload(): Promise<void> {
+    if (!this.#state.isPlaying) return;
+    log.info('Reloading live stream');
+    await this.resume();
+  }
+
+  /** Catches up with the broadcast. */
+  async sync(): Promise<void> {
+    if (!this.#state.isPlaying) return;
+    const isSuperseded = this.#watchRequest();
+    if (await this.#options.audio.seekToLive()) {
+      log.info('Synced to live edge via seek');
+    } else if (!isSuperseded()) {
+      log.info('Cannot seek, reconnecting stream');
+      await this.resume();
+    }
+  }
+
+  async returnToMusic(): Promise<void> {
+    const place = this.#musicPlace;
+    if (!place) return;
+    // Both at once, so that a command right after this one comes after both.
+    await Promise.all([this.stop(), this.#options.music.returnFromRadio(place.positionMs, place.queueIndex)]);
+  }
+
+  dispose(): void {
+    const { music, publisher } = this.#options;
+    this.#beginRequest();
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    publisher.release('radio');
+    music.onBeforePlayback = null;
+    music.isRadioPlaybackActive = null;
+  }
+
+  async #open(station: RadioStation, isSuperseded: IsSuperseded): Promise<void> {
+    const { audio, source, repository } = this.#options;
+    const [room, stream] = await Promise.allSettled([source.getLiveInfo(station), source.getStreamUrl(station)]);
+    if (isSuperseded()) return;
+    // The room first: one that is off may have no stream to give.
+    if (room.status === 'rejected') log.warning(`Failed to get live info, continuing anyway: ${room.reason}`);
+    else if (!room.value.isLive) return this.#notLive(station);
+    if (stream.status === 'rejected') throw stream.reason;
+
+    await audio.playUrl(stream.value.url, stream.value.headers);
+    if (isSuperseded()) return;
+    this.#claimMediaControls(station);
+    this.#startTimers(station);
+    if (room.status === 'fulfilled') this.#change(broadcastOf(room.value));
+    this.#followStream();
+    await Promise.all([
+      this.#refreshStationInfo(station),
+      repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to note the last play: ${error}`)),
+    ]);
+  }
+
+  #followStream(): void {
+    this.#isStreaming = true;
+    this.#change({ ...silence, isPlaying: true, error: null });
+    // It may have ended as soon as it was open.
+    const { processingState } = this.#options.audio;
+    if (processingState === 'completed') this.#onPlayerStateChanged({ playing: false, processingState });
+  }
+
+  #onPlayerStateChanged({ playing, processingState }: QorPlayerState): void {
+    const station = this.#state.currentStation;
+    if (!station || !this.#isStreaming) return;
+    if (processingState === 'completed' || processingState === 'idle') {
+      // A back end may tell the same end twice.
+      this.#isStreaming = false;
+      void this.#handleStreamEnd(station);
+    } else {
+      this.#change({ isPlaying: playing, isBuffering: processingState === 'buffering' });
+    }
+  }
+
+  /** Either the connection broke, or the broadcast is over: only the room can tell. */
+  async #handleStreamEnd(station: RadioStation): Promise<void> {
+    const { audio, clock, source } = this.#options;
+    const isSuperseded = this.#watchRequest();
+    for (let attempts = 0; !isSuperseded(); attempts += 1) {
+      const isLive = await source.isLive(station);
+      if (isSuperseded()) return;
+      if (!isLive) return this.#pauseAndWatchForResume(station);
+      const waitMs = RECONNECT_WAITS_MS[attempts];
+      if (waitMs === undefined) return this.#fail(t.radio.connectionFailed, attempts);
+
+      const reconnectMessage = t.radio.reconnectingCountdown({ seconds: waitMs / 1000 });
+      this.#change({ ...silence, reconnectAttempts: attempts + 1, reconnectMessage });
+      await clock.delay(waitMs);
+      if (isSuperseded()) return;
+      try {
+        const { url, headers } = await source.getStreamUrl(station);
+        if (isSuperseded()) return;
+        await audio.playUrl(url, headers);
+        if (!isSuperseded()) this.#followStream();
+        return;
+      } catch (error) {
+        log.warning(`Reconnect attempt ${attempts + 1} failed: ${error}`);
+      }
+    }
+  }
+
+  #pauseAndWatchForResume(station: RadioStation): void {
+    const { audio, refresh } = this.#options;
+    this.#beginRequest();
+    audio.stop().catch((error) => log.warning(`Failed to close the stream: ${error}`));
+    refresh.noteLiveStatus(station.id, false);
+    this.#awaitsBroadcast = true;
+    this.#change({ ...silence, reconnectMessage: t.radio.streamEnded });
+    log.info(`Stream ended for ${station.title}, waiting for RadioRefreshService to detect resume`);
+  }
+
+  #resumeIfLiveAgain(): void {
+    const station = this.#state.currentStation;
+    if (!station || !this.#awaitsBroadcast || !this.#options.refresh.liveStatus.get(station.id)) return;
+    log.info(`Broadcaster is back live, auto-resuming: ${station.title}`);
+    this.#change({ reconnectMessage: t.radio.autoResuming });
+    void this.play(station);
+  }
+
+  #notLive({ id }: RadioStation): void {
+    this.#options.refresh.noteLiveStatus(id, false);
+    this.#fail(t.radio.notLive);
+  }
+
+  #fail(error: string, reconnectAttempts = 0): void {
+    this.#change({ ...silence, reconnectAttempts, error });
+    this.#options.toasts.showError(error);
+  }
+
+  /** Ends whatever an earlier command still does or waits for. */
+  #beginRequest(): IsSuperseded {
+    this.#playRequestId += 1;
+    this.#isStreaming = false;
+    this.#awaitsBroadcast = false;
+    for (const timer of this.#timers) timer.cancel();
+    return this.#watchRequest();
+  }
+
+  #watchRequest(): IsSuperseded {
+    const id = this.#playRequestId;
+    return () => id !== this.#playRequestId;
+  }
+
+  #startTimers(station: RadioStation): void {
+    const { clock } = this.#options;
+    const startMs = clock.elapsedMs();
+    this.#timers = [
+      clock.every(1000, () => {
+        // Rounded, or a tick that comes a little early would show a second twice.
+        const playDurationMs = Math.round((clock.elapsedMs() - startMs) / 1000) * 1000;
+        if (this.#state.isPlaying) this.#change({ playDurationMs });
+      }),
+      clock.every(VIEWER_COUNT_PERIOD_MS, () => void this.#refreshStationInfo(station)),
+    ];
+  }
+
+  async #refreshStationInfo(station: RadioStation): Promise<void> {
+    const viewerCount = await this.#options.source.getHighEnergyUserCount(station);
+    if (viewerCount !== null && station === this.#state.currentStation) this.#change({ viewerCount });
+  }
+
+  #claimMediaControls(station: RadioStation): void {
+    const { publisher } = this.#options;
+    publisher.claim('radio', noPlaybackCapabilities, {
+      play: () => this.resume(),
+      pause: () => this.pause(),
+      stop: () => this.stop(),
+    });
+    publisher.publishRadioStation(station);
+  }
+
+  #change(changes: Partial<RadioPlaybackState>): void {
+    const { publisher, onChange } = this.#options;
+    const wasPlaying = this.#state.isPlaying;
+    this.#state = { ...this.#state, ...changes };
+    onChange(this.#state);
+    const playing = this.#state.isPlaying;
+    if (playing === wasPlaying) return;
+    const place = { positionMs: 0, bufferedPositionMs: 0, speed: 1 };
+    publisher.publishPlaybackState('radio', { playing, processingState: 'ready', ...place });
+  }
+}
+
+function broadcastOf(room: LiveRoomInfo): Omit<Broadcast, 'viewerCount'> {
+  const { liveStartTime, description, tags, announcement, areaName, parentAreaName } = room;
+  const area = areaName && parentAreaName ? `${parentAreaName} · ${areaName}` : areaName;
+  return { liveStartTime, description, tags, announcement, areaName: area };
+}

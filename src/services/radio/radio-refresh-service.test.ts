@@ -1,0 +1,96 @@
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { ANSWER_MS, ScriptedLiveRooms, testStation } from '../../../testing/scripted-live-rooms';
+import { openTestDatabase } from '../../../testing/test-database';
+import { RadioRepository } from '../../data/repositories/radio-repository';
+import { BilibiliApiException } from '../../data/sources/source-api-exception';
+import { RadioRefreshService } from './radio-refresh-service';
+import { RadioSource } from './radio-source';
+
+const MINUTE_MS = 60_000;
+const tooMany = new BilibiliApiException(-412, 'Too many requests');
+
+async function openRefresh(rooms: string) {
+  const { db, clock } = await openTestDatabase();
+  const repository = new RadioRepository(db);
+  const stations = await repository.append([...rooms].map(testStation));
+  const service = new ScriptedLiveRooms(clock);
+  const refresh = new RadioRefreshService(repository, new RadioSource(service, clock), clock);
+  onTestFinished(() => refresh.dispose());
+  const passes = vi.spyOn(refresh, 'refreshAll');
+  /** Lets time pass until no pass runs. */
+  const settle = async () => {
+    let isDone = false;
+    void Promise.all(passes.mock.results.map(({ value }) => value)).then(() => {
+      isDone = true;
+    });
+    for (await clock.advance(0); !isDone; await clock.advance(ANSWER_MS));
+  };
+  return { clock, repository, stations, service, refresh, passes, settle };
+}
+
+it('takes an unreadable room for one that is off, and stops at one that is refused for too many requests', async () => {
+  const { service, refresh, settle } = await openRefresh('1234');
+  Object.assign(service.rooms, { 1: new Error('Unreadable'), 3: tooMany });
+  const told: boolean[][] = [];
+  refresh.stateChanges.listen(() => told.push([...refresh.liveStatus.values()]));
+  void refresh.refreshAll();
+  void refresh.refreshAll();
+  await settle();
+  expect(service.asked).toEqual(['1', '2', '3']);
+  expect(told).toEqual([[false, true]]);
+});
+
+it('undoes nothing that happened to the stations during a pass', async () => {
+  const { clock, repository, stations, service, refresh, settle } = await openRefresh('123');
+  for (const room of '123') service.rooms[room] = { title: `New ${room}` };
+  void refresh.refreshAll();
+  while (service.asked.length === 0) await clock.advance(0);
+  const [first = 0, second = 0, third = 0] = stations.map(({ id }) => id);
+  await repository.delete(second);
+  await repository.reorder([third, first]);
+  await settle();
+  expect((await repository.getAll()).map(({ title }) => title)).toEqual(['New 3', 'New 1']);
+});
+
+it('waits longer after each refusal, up to half an hour, but not when somebody asks', async () => {
+  const { clock, service, refresh, passes, settle } = await openRefresh('1');
+  service.rooms[1] = tooMany;
+  const passesAfter = async (minutes: number) => {
+    await settle();
+    passes.mockClear();
+    await clock.advance(minutes * MINUTE_MS);
+    refresh.tick();
+    return passes.mock.calls.length;
+  };
+  refresh.tick();
+  for (const minutes of [10, 20, 30, 30]) {
+    expect(await passesAfter(minutes - 1)).toBe(0);
+    expect(await passesAfter(1)).toBe(1);
+  }
+  await settle();
+  service.rooms[1] = {};
+  void refresh.refreshAll();
+  expect(await passesAfter(0)).toBe(1);
+  await settle();
+});
+
+it('rests while the window is hidden, and catches up only with what has grown stale', async () => {
+  const { clock, refresh, passes, settle } = await openRefresh('1');
+  refresh.updateRefreshInterval(3 * MINUTE_MS);
+  refresh.start();
+  await settle();
+  for (const [hiddenMinutes, count] of [
+    [2, 1],
+    [2, 2],
+  ] as const) {
+    refresh.pause();
+    await clock.advance(hiddenMinutes * MINUTE_MS);
+    expect(passes).toHaveBeenCalledTimes(1);
+    refresh.resume();
+    expect(passes).toHaveBeenCalledTimes(count);
+  }
+  await settle();
+  await clock.advance(2 * MINUTE_MS);
+  expect(passes).toHaveBeenCalledTimes(3);
+  await settle();
+});

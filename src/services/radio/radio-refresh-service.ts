@@ -1,0 +1,156 @@
+import { isSourceFailure, type SourceFailure } from '../../core/errors/source-failure';
+import { formatDuration } from '../../core/formatting/duration';
+import { Logger } from '../../core/logging/logger';
+import type { RadioStation } from '../../data/models/radio-station';
+import type { RadioRepository } from '../../data/repositories/radio-repository';
+import type { Clock, Timer } from '../../platform/clock';
+import { EventStream, type Stream } from '../../state/stream';
+import type { LiveRoomInfo, RadioSource } from './radio-source';
+
+const log = new Logger('RadioRefreshService');
+
+const DEFAULT_INTERVAL_MS = 5 * 60_000;
+const LONGEST_BACKOFF_MS = 30 * 60_000;
+
+/** Finds out every few minutes which stations broadcast, and keeps their titles, covers and hosts up to date. */
+export class RadioRefreshService {
+  readonly #repository: RadioRepository;
+  readonly #source: RadioSource;
+  readonly #clock: Clock;
+  readonly #liveStatus = new Map<number, boolean>();
+  readonly #changes = new EventStream<void>();
+  #intervalMs = DEFAULT_INTERVAL_MS;
+  #timer: Timer | null = null;
+  #pass: Promise<void> | null = null;
+  #consecutiveRateLimits = 0;
+  #backoffUntil: Date | null = null;
+  #lastRefreshAt: Date | null = null;
+  #isPaused = false;
+  #isDisposed = false;
+
+  constructor(repository: RadioRepository, source: RadioSource, clock: Clock) {
+    this.#repository = repository;
+    this.#source = source;
+    this.#clock = clock;
+  }
+
+  /** By the stations' ids. A copy, which no later pass changes. */
+  get liveStatus(): ReadonlyMap<number, boolean> {
+    return new Map(this.#liveStatus);
+  }
+
+  /** Tells that `liveStatus` has news. */
+  get stateChanges(): Stream<void> {
+    return this.#changes;
+  }
+
+  /** A pass now, and one in every interval. */
+  start(): void {
+    if (this.#timer) return;
+    this.#startTimer();
+    this.#refreshUnattended();
+  }
+
+  /** The next pass comes one new interval from now. */
+  updateRefreshInterval(intervalMs: number): void {
+    if (intervalMs === this.#intervalMs) return;
+    this.#intervalMs = intervalMs;
+    if (this.#timer) this.#startTimer();
+  }
+
+  tick(): void {
+    if (this.#isPaused) return;
+    if (this.#backoffUntil && this.#clock.now() < this.#backoffUntil) {
+      log.debug(`[RadioRefresh] Backing off until ${this.#backoffUntil.toISOString()}`);
+      return;
+    }
+    this.#refreshUnattended();
+  }
+
+  /** For who asks: neither a pause nor a back-off holds it up. Joins a pass that runs. */
+  refreshAll(): Promise<void> {
+    this.#pass ??= this.#refreshAll().finally(() => {
+      this.#pass = null;
+    });
+    return this.#pass;
+  }
+
+  /** What was found out between two passes. */
+  noteLiveStatus(id: number, isLive: boolean): void {
+    this.#liveStatus.set(id, isLive);
+    this.#changes.emit();
+  }
+
+  pause(): void {
+    if (this.#isPaused) return;
+    this.#isPaused = true;
+    log.debug('[RadioRefresh] Paused (app in background)');
+  }
+
+  resume(): void {
+    if (!this.#isPaused) return;
+    this.#isPaused = false;
+    const last = this.#lastRefreshAt;
+    const isStale = !last || this.#clock.now().getTime() - last.getTime() >= this.#intervalMs;
+    log.debug(`[RadioRefresh] Resumed (stale: ${isStale})`);
+    if (isStale) this.tick();
+  }
+
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#timer?.cancel();
+    this.#changes.close();
+  }
+
+  #startTimer(): void {
+    this.#timer?.cancel();
+    this.#timer = this.#clock.every(this.#intervalMs, () => this.tick());
+  }
+
+  #refreshUnattended(): void {
+    this.refreshAll().catch((error) => log.error('[RadioRefresh] Failed to read the stations', error));
+  }
+
+  /** One room after the other: the service is quick to turn away who asks much. */
+  async #refreshAll(): Promise<void> {
+    const stations = await this.#repository.getAll();
+    for (const station of stations) {
+      try {
+        const room = await this.#source.getLiveInfo(station);
+        this.#liveStatus.set(station.id, room.isLive);
+        await this.#keepUpToDate(station, room);
+      } catch (error) {
+        if (this.#isDisposed) return;
+        if (isSourceFailure(error) && error.kind === 'rateLimited') return this.#enterBackoff(error);
+        log.warning(`[RadioRefresh] Failed to check live status for ${station.title}: ${error}`);
+        this.#liveStatus.set(station.id, false);
+      }
+    }
+    this.#lastRefreshAt = this.#clock.now();
+    if (stations.length === 0) return;
+    this.#consecutiveRateLimits = 0;
+    this.#backoffUntil = null;
+    this.#changes.emit();
+    log.debug(`[RadioRefresh] 電台直播狀態已刷新: ${this.#liveStatus.size} 個電台`);
+  }
+
+  /** A pass is slow: the station may have been moved, played or deleted since it was read. */
+  async #keepUpToDate(station: RadioStation, room: LiveRoomInfo): Promise<void> {
+    const { title } = room;
+    const thumbnailUrl = room.coverUrl ?? station.thumbnailUrl;
+    const hostName = room.hostName ?? station.hostName;
+    if (title === station.title && thumbnailUrl === station.thumbnailUrl && hostName === station.hostName) return;
+    await this.#repository.update(station.id, (stored) => Object.assign(stored, { title, thumbnailUrl, hostName }));
+  }
+
+  #enterBackoff({ sourceType }: SourceFailure): void {
+    this.#consecutiveRateLimits += 1;
+    const round = this.#consecutiveRateLimits;
+    const waitMs = Math.min(this.#intervalMs * 2 ** round, LONGEST_BACKOFF_MS);
+    this.#backoffUntil = new Date(this.#clock.now().getTime() + waitMs);
+    log.warning(
+      `[RadioRefresh] Rate limited (${sourceType}), round ${round}, next refresh after ${formatDuration(waitMs)}`,
+    );
+    this.#changes.emit();
+  }
+}

@@ -1,0 +1,77 @@
+import { WordedError } from '../../core/errors/worded-error';
+import { Logger } from '../../core/logging/logger';
+import type { RadioStation } from '../../data/models/radio-station';
+import { SourceIds } from '../../data/models/source-ids';
+import type { RadioRepository } from '../../data/repositories/radio-repository';
+import type { BilibiliMedalWallRoom } from '../../data/sources/bilibili/bilibili-live-client';
+import { t } from '../../i18n/texts';
+import type { RadioSource } from './radio-source';
+
+const log = new Logger('StationAdder');
+
+/** The room of somebody whose fan medal the account has. */
+export interface RadioAccountImportCandidate extends Omit<BilibiliMedalWallRoom, 'roomid' | 'liveStatus'> {
+  readonly roomId: string;
+  readonly isLive: boolean;
+  /** It is a station already. */
+  readonly isImported: boolean;
+}
+
+export interface RadioAccountImportResult {
+  readonly importedCount: number;
+}
+
+export type ImportProgress = (doneCount: number, totalCount: number) => void;
+
+/** Turns links to live rooms into saved stations, each room once. */
+export class StationAdder {
+  readonly #repository: RadioRepository;
+  readonly #source: RadioSource;
+
+  constructor(repository: RadioRepository, source: RadioSource) {
+    this.#repository = repository;
+    this.#source = source;
+  }
+
+  /** Fails in words for the person when the link leads to no room, or to one that is a station already. */
+  async add(link: string): Promise<RadioStation> {
+    const station = await this.#createUnique(link, []);
+    const [added] = station ? await this.#repository.append([station]) : [];
+    if (!added) throw new WordedError(t.radio.alreadyExists);
+    return added;
+  }
+
+  async candidatesOf(rooms: readonly BilibiliMedalWallRoom[]): Promise<RadioAccountImportCandidate[]> {
+    const stations = (await this.#repository.getAll()).filter(({ sourceType }) => sourceType === SourceIds.bilibili);
+    const saved = new Set(stations.map(({ sourceId }) => sourceId));
+    return rooms.map(({ roomid, liveStatus, ...room }) => ({
+      ...room,
+      roomId: roomid,
+      isLive: liveStatus === 1,
+      isImported: saved.has(roomid),
+    }));
+  }
+
+  /** Passes over links that fail, and saves the others at once. */
+  async addAll(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
+    const stations: RadioStation[] = [];
+    for (const [index, link] of links.entries()) {
+      try {
+        const station = await this.#createUnique(link, stations);
+        if (station) stations.push(station);
+      } catch (error) {
+        log.warning(`Failed to import account radio station from ${link}: ${error}`);
+      }
+      onProgress(index + 1, links.length);
+    }
+    return { importedCount: stations.length > 0 ? (await this.#repository.append(stations)).length : 0 };
+  }
+
+  /** Null, and no request, for a room that is saved or about to be. */
+  async #createUnique(link: string, unsaved: readonly RadioStation[]): Promise<RadioStation | null> {
+    const room = this.#source.parseUrl(link);
+    if (!room) throw new WordedError(t.radio.cannotParseUrl);
+    if (unsaved.some(({ sourceId }) => sourceId === room.roomId)) return null;
+    return (await this.#repository.exists(room.roomId)) ? null : this.#source.createStation(room);
+  }
+}

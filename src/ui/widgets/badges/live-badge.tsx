@@ -1,0 +1,45 @@
+import { Box } from '@mui/material';
+import { useTexts } from '../../../i18n/use-texts';
+import { RADIUS } from '../../theme/layout';
+
+/** The same in every theme, and dark enough for small white letters. */
+const RED = '#d32f2f';
+
+export type LiveBadgeProps =
+  /** `size` is a CSS length, or pixels. */
+  | { readonly variant: 'dot'; readonly size: number | string }
+  | { readonly variant: 'text' }
+  | { readonly variant: 'compact'; readonly label?: string };
+
+/** Marks what is being broadcast. */
+export function LiveBadge(props: LiveBadgeProps) {
+  const t = useTexts();
+  if (props.variant === 'dot') {
+    const { size } = props;
+    return (
+      <Box
+        role="img"
+        aria-label={t.radio.live}
+        sx={{ width: size, height: size, borderRadius: '50%', bgcolor: RED, border: 2, borderColor: 'surface' }}
+      />
+    );
+  }
+  const isCompact = props.variant === 'compact';
+  return (
+    <Box
+      component="span"
+      sx={{
+        display: 'inline-block',
+        flexShrink: 0,
+        bgcolor: RED,
+        color: '#fff',
+        fontWeight: 600,
+        ...(isCompact
+          ? { px: 0.5, borderRadius: RADIUS.xs, fontSize: 10, lineHeight: '16px' }
+          : { px: 1, borderRadius: RADIUS.sm, fontSize: 11, lineHeight: '22px' }),
+      }}
+    >
+      {(isCompact && props.label) || t.radio.live}
+    </Box>
+  );
+}

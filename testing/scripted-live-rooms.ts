@@ -1,0 +1,66 @@
+import { RadioStation } from '../src/data/models/radio-station';
+import { parseLiveUrl } from '../src/data/sources/bilibili/bilibili-links';
+import type { BilibiliLiveRoomDetails } from '../src/data/sources/bilibili/bilibili-live-client';
+import type { Clock } from '../src/platform/clock';
+import type { LiveClient } from '../src/services/radio/radio-source';
+
+/** How long every answer takes. */
+export const ANSWER_MS = 100;
+
+/** The live service in the time of a test's clock. The streams of room 7 are "room7#1", "room7#2" and so on. */
+export class ScriptedLiveRooms implements LiveClient {
+  /** What differs from a live room, or what asking for it fails with, by its number. */
+  readonly rooms: Record<string, Partial<BilibiliLiveRoomDetails> | Error> = {};
+  /** The numbers of the rooms that were asked about, in order. */
+  readonly asked: string[] = [];
+  readonly parseLiveUrl = parseLiveUrl;
+  readonly #clock: Pick<Clock, 'delay'>;
+  #streams = 0;
+
+  constructor(clock: Pick<Clock, 'delay'>) {
+    this.#clock = clock;
+  }
+
+  async getRoomInfo(roomNumber: string): Promise<BilibiliLiveRoomDetails> {
+    this.asked.push(roomNumber);
+    await this.#clock.delay(ANSWER_MS);
+    const room = this.rooms[roomNumber];
+    if (room instanceof Error) throw room;
+    return {
+      title: `Room ${roomNumber}`,
+      cover: null,
+      anchorName: '',
+      anchorFace: '',
+      anchorUid: 0,
+      online: 0,
+      liveStartTime: null,
+      liveStatus: 'live',
+      isLive: true,
+      description: '',
+      tags: '',
+      announcement: '',
+      areaName: 'Radio',
+      parentAreaName: 'Music',
+      ...room,
+    };
+  }
+
+  async getRadioStream(roomNumber: string) {
+    await this.#clock.delay(ANSWER_MS);
+    const room = this.rooms[roomNumber];
+    if (!(room instanceof Error) && room?.isLive === false) throw new Error('No stream URL available');
+    this.#streams += 1;
+    return { url: `room${roomNumber}#${this.#streams}`, headers: {} };
+  }
+
+  async getHighEnergyUserCount(): Promise<number> {
+    return 42;
+  }
+
+  dispose(): void {}
+}
+
+export function testStation(sourceId: string): RadioStation {
+  const url = `https://live.bilibili.com/${sourceId}`;
+  return new RadioStation({ url, title: `Room ${sourceId}`, sourceType: 'bilibili', sourceId });
+}
