@@ -32,11 +32,7 @@ function classifyStatus(status: number): HttpErrorClass {
     case 429:
       return { code: 'rate_limited', kind: 'rateLimited', message: t.error.rateLimited };
     case 503:
-      return {
-        code: 'service_unavailable',
-        kind: 'unavailable',
-        message: 'Service temporarily unavailable (HTTP 503)',
-      };
+      return { code: 'service_unavailable', kind: 'unavailable', message: t.error.serverErrorSubtitle };
     default:
       return { code: 'api_error', kind: 'unknown', message: `Server error: ${status}` };
   }

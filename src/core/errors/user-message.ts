@@ -14,7 +14,6 @@ const genericSourceMessages: ReadonlySet<string> = new Set([
   'Video unavailable',
   'Access forbidden (HTTP 403)',
   'Resource not found (HTTP 404)',
-  'Service temporarily unavailable (HTTP 503)',
 ]);
 
 /** A failure that brings the words for the person with it, in the language of the moment. */
@@ -59,6 +58,12 @@ export function libraryFailureReason(error: unknown): string | null {
 
 export function sourceErrorReason(failure: SourceFailure): string {
   return specificMessage(failure) ?? messageForKind(failure);
+}
+
+/** Whether `userMessageFor` would speak of a song that is missing or refused, for want of better words. */
+export function isToldOfSong(error: unknown): boolean {
+  if (!isSourceFailure(error) || specificMessage(error) !== null) return false;
+  return !['network', 'timeout', 'rateLimited', 'unknown'].includes(error.kind);
 }
 
 /** The service's own words, when they say more than the kind does. */

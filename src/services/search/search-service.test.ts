@@ -73,7 +73,7 @@ it('tells a track how many parts its video has', async () => {
 
 it.each([
   [
-    new NeteaseApiException(-503, 'Service temporarily unavailable (HTTP 503)'),
+    new NeteaseApiException(-503, 'Service temporarily unavailable, please try again later'),
     'Service temporarily unavailable, please try again later',
   ],
   [new NeteaseApiException(-460, 'Too often'), 'Too often'],

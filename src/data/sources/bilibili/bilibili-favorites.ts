@@ -12,6 +12,7 @@ import { fetchCid } from './bilibili-videos';
 /** The most that the service gives at once. */
 const PAGE_SIZE = 20;
 const VIDEO = 2;
+const OVERLOADED = -503;
 /** Of the values of "attr", those of a video that the service or its uploader took down. */
 const GONE: readonly number[] = [1, 9];
 
@@ -86,7 +87,7 @@ async function firstPage<T>(fetch: () => Promise<T>): Promise<T> {
     return await fetch();
   } catch (error) {
     const isRefused = error instanceof BilibiliApiException && ['unavailable', 'permissionDenied'].includes(error.kind);
-    if (!isRefused) throw error;
+    if (!isRefused || error.numericCode === OVERLOADED) throw error;
     throw new BilibiliApiException(error.numericCode, t.importSource.playlistEmptyOrInaccessible);
   }
 }
