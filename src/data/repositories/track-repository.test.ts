@@ -17,6 +17,11 @@ async function openRepository() {
   return { db, clock, repository: new TrackRepository(db) };
 }
 
+async function getOrCreate(repository: TrackRepository, track: Track): Promise<Track> {
+  const [stored = track] = await repository.getOrCreateAll([track]);
+  return stored;
+}
+
 it('finds tracks by their own ids and by those at the services', async () => {
   const { repository } = await openRepository();
   const whole = newTrack();
@@ -97,18 +102,19 @@ it('searches titles and artists in whatever letter case', async () => {
 it('completes the stored track instead of storing it again', async () => {
   const { repository, clock } = await openRepository();
   const expiry = (minutes: number) => new Date(clock.now().getTime() + minutes * 60_000);
-  const stored = await repository.getOrCreate(
+  const stored = await getOrCreate(
+    repository,
     newTrack({ cid: 7, artist: 'First', audioUrl: 'old', audioUrlExpiry: expiry(10) }),
   );
   await clock.advance(1000);
 
-  const same = await repository.getOrCreate(newTrack({ title: 'Other', artist: 'Second', audioUrl: 'new' }));
+  const same = await getOrCreate(repository, newTrack({ title: 'Other', artist: 'Second', audioUrl: 'new' }));
   expect(same).toMatchObject({ id: stored.id, title: 'Title', artist: 'First', audioUrl: 'old' });
   expect(same.updatedAt).toEqual(stored.updatedAt);
 
   await clock.advance(5 * 60_000);
   const found = newTrack({ cid: 7, thumbnailUrl: 'cover', audioUrl: 'new', audioUrlExpiry: expiry(60) });
-  await repository.getOrCreate(found);
+  await getOrCreate(repository, found);
   expect(await repository.getById(stored.id)).toMatchObject({
     thumbnailUrl: 'cover',
     audioUrl: 'new',
@@ -125,7 +131,7 @@ it('stores a deleted track anew without the playlists that it was in', async () 
   await repository.saveAll([first, second]);
   await db.collection(trackSchema).deleteMany([first.id, second.id]);
 
-  await repository.getOrCreate(first);
+  await getOrCreate(repository, first);
   await repository.getOrCreateAll([second]);
   const stored = await repository.getByIds([first.id, second.id]);
   expect(stored.map((track) => track.playlistInfo)).toEqual([[], []]);
@@ -133,7 +139,7 @@ it('stores a deleted track anew without the playlists that it was in', async () 
 
 it('creates a track once, however many ask for it at the same time', async () => {
   const { repository } = await openRepository();
-  const results = await Promise.all([1, 2, 3].map(() => repository.getOrCreate(newTrack())));
+  const results = await Promise.all([1, 2, 3].map(() => getOrCreate(repository, newTrack())));
   expect(results.map((track) => track.id)).toEqual([1, 1, 1]);
 });
 
@@ -205,7 +211,7 @@ it('spares a track that joins the queue while orphans are looked for', async () 
   const orphan = await repository.save(newTrack());
   const queued: number[] = [];
   const deletion = repository.deleteOrphanTracks(() => queued);
-  queued.push((await repository.getOrCreate(newTrack())).id);
+  queued.push((await getOrCreate(repository, newTrack())).id);
 
   expect(await deletion).toBe(0);
   expect(await repository.getById(orphan.id)).not.toBeNull();

@@ -62,11 +62,6 @@ export class TrackRepository {
     return (await this.getBySourceIdentities([track])).get(track) ?? null;
   }
 
-  async getOrCreate(track: Track): Promise<Track> {
-    const [stored = track] = await this.getOrCreateAll([track]);
-    return stored;
-  }
-
   /** For each track the stored one, with what it lacked, or the given one as a new track. */
   async getOrCreateAll(tracks: readonly Track[]): Promise<Track[]> {
     if (tracks.length === 0) return [];
