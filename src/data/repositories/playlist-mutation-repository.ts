@@ -270,12 +270,13 @@ function prepareMember(
 ): Member {
   const track = stored ?? asNewTrack(given);
   const isMerged = stored !== undefined && mergeTrack(stored, given, now);
-  const hadEntry = track.belongsToPlaylist(playlist.id);
+  const entryCount = track.playlistInfo.filter((info) => info.playlistId === playlist.id).length;
   const isEntryChanged = ensureSingleEntry(track, playlist);
   const isChanged = !stored || isMerged || isEntryChanged;
   const wasListed = stored !== undefined && listed.has(stored.id);
-  if (!stored || !(hadEntry || wasListed)) return { track, outcome: 'added', isMerged, isChanged };
-  if (isEntryChanged || !wasListed) return { track, outcome: 'repaired', isMerged, isChanged };
+  if (!stored || (entryCount === 0 && !wasListed)) return { track, outcome: 'added', isMerged, isChanged };
+  // An entry that only learns the playlist's new name was sound; the person would be told of an added track.
+  if (entryCount !== 1 || !wasListed) return { track, outcome: 'repaired', isMerged, isChanged };
   return { track, outcome: isMerged ? 'merged' : 'skipped', isMerged, isChanged };
 }
 
