@@ -1,5 +1,6 @@
 import { accountStatusCheckProvider } from './providers/account/account-checks';
 import { playbackSettingsProvider } from './providers/audio/playback-settings';
+import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
 import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
 import type { Provider } from './state/provider';
@@ -9,6 +10,7 @@ const work: readonly Provider<unknown>[] = [
   playbackSettingsProvider,
   accountStatusCheckProvider,
   radioControllerProvider,
+  autoRefreshServiceProvider,
 ];
 
 /** Once the library is open and the first screen stands. */

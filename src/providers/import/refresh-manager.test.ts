@@ -1,0 +1,57 @@
+import { expect, it } from 'vitest';
+import { ScriptedPlaylists } from '../../../testing/scripted-playlists';
+import { openTestContainer } from '../../../testing/test-container';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { importServiceFactoryProvider } from '../../services/import/links/import-service';
+import { overrideWithValue } from '../../state/container';
+import { playlistDetailProvider } from '../library/playlist-detail';
+import { isPlaylistRefreshingProvider, refreshManagerProvider } from './refresh-manager';
+
+async function openManager() {
+  const remote = new ScriptedPlaylists();
+  const { container, clock } = await openTestContainer(
+    overrideWithValue(sourceManagerProvider, new SourceManager([remote])),
+  );
+  const { playlist } = await container.read(importServiceFactoryProvider)().importFromUrl('list:1', { useAuth: false });
+  const toasts: string[] = [];
+  container.read(toastServiceProvider).messageStream.listen(({ message }) => toasts.push(message));
+  const manager = container.read(refreshManagerProvider.notifier);
+  const status = () => manager.state.get(playlist.id)?.status;
+  return { container, clock, remote, playlist, toasts, manager, status };
+}
+
+it('refreshes a playlist once at a time, and tells the person and the views', async () => {
+  const { container, remote, playlist, toasts, manager } = await openManager();
+  const shownTitles = () => container.read(playlistDetailProvider(playlist.id)).tracks.map(({ title }) => title);
+  await expect.poll(shownTitles).toEqual(['a', 'b']);
+  remote.videos = 'b c d';
+
+  const first = manager.refreshPlaylist(playlist);
+  expect(container.read(isPlaylistRefreshingProvider(playlist.id))).toBe(true);
+  expect(await manager.refreshPlaylist(playlist)).toBeNull();
+  await first;
+  expect(container.read(isPlaylistRefreshingProvider(playlist.id))).toBe(false);
+  expect(toasts).toEqual(['Remote refresh completed!Added 2 tracks，Removed 1 tracks，1 tracks unchanged']);
+  await expect.poll(shownTitles).toEqual(['b', 'c', 'd']);
+});
+
+it('keeps a failure for five seconds, whatever an older refresh has to clean up', async () => {
+  const { clock, remote, playlist, toasts, manager, status } = await openManager();
+  await manager.refreshPlaylist(playlist);
+  remote.meanwhile = () => Promise.reject(new SyntaxError());
+  await expect(manager.refreshPlaylist(playlist)).rejects.toThrow(SyntaxError);
+  expect(toasts.at(-1)).toBe('Remote refresh failed: Data format error');
+
+  await clock.advance(4999);
+  expect(status()).toBe('failed');
+  await clock.advance(1);
+  expect(status()).toBeUndefined();
+});
+
+it('ends its refreshes in silence when it goes', async () => {
+  const { container, playlist, toasts, manager } = await openManager();
+  const running = manager.refreshPlaylist(playlist);
+  container.dispose();
+  expect([await running, toasts]).toEqual([null, []]);
+});

@@ -1,0 +1,63 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Track } from '../../../data/models/track';
+import type { VideoPage } from '../../../data/models/video-detail';
+import type { Clock } from '../../../platform/clock';
+
+const log = new Logger('ImportService');
+
+const PAUSE_MS = 100;
+
+export interface PartsLookup {
+  readonly clock: Clock;
+  getVideoPages(video: Track): Promise<VideoPage[]>;
+  /** Before each video of several parts. What it throws ends the expansion. */
+  onProgress(current: number, total: number): void;
+}
+
+export interface Expansion {
+  readonly tracks: readonly Track[];
+  /** False when the parts of a video are not known; it has stayed one track. */
+  readonly isComplete: boolean;
+}
+
+/** One track for each part of a video. */
+export async function expandMultiPageVideos(videos: readonly Track[], lookup: PartsLookup): Promise<Expansion> {
+  const total = videos.filter((video) => video.isPartOfMultiPage).length;
+  const tracks: Track[] = [];
+  let current = 0;
+  let isComplete = true;
+  for (const video of videos) {
+    if (!video.isPartOfMultiPage) {
+      video.pageNum = 1;
+      tracks.push(video);
+      continue;
+    }
+    current += 1;
+    lookup.onProgress(current, total);
+    const pages = await findPages(video, lookup);
+    isComplete &&= pages.length > 0;
+    tracks.push(...tracksOf(video, pages));
+  }
+  return { tracks, isComplete };
+}
+
+async function findPages(video: Track, lookup: PartsLookup): Promise<readonly VideoPage[]> {
+  try {
+    const pages = await lookup.getVideoPages(video);
+    await lookup.clock.delay(PAUSE_MS);
+    return pages;
+  } catch (error) {
+    log.warning(`No parts for video ${video.sourceId}: ${error}`);
+    return [];
+  }
+}
+
+function tracksOf(video: Track, pages: readonly VideoPage[]): readonly Track[] {
+  if (pages.length > 1) return pages.map((page) => page.toTrack(video));
+  const [onlyPage] = pages;
+  if (onlyPage) {
+    video.cid = onlyPage.cid;
+    video.pageNum = 1;
+  }
+  return [video];
+}

@@ -1,0 +1,156 @@
+import { Logger } from '../../../core/logging/logger';
+import type { Database } from '../../../data/database/database';
+import { watchDatabase } from '../../../data/database/database-provider';
+import type { Track } from '../../../data/models/track';
+import type {
+  DynamicPlaylistSource,
+  PlaylistParseResult,
+  PlaylistParsingSource,
+  RequestHeaders,
+  SourceId,
+} from '../../../data/sources/capabilities';
+import { type SourceManager, sourceManagerProvider } from '../../../data/sources/source-manager';
+import { t } from '../../../i18n/texts';
+import type { Clock } from '../../../platform/clock';
+import { platformProvider } from '../../../platform-provider';
+import { provider } from '../../../state/provider';
+import { EventStream, type Stream } from '../../../state/stream';
+import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
+import { ImportException, wordedForPlaylist } from '../import-exception';
+import { type Expansion, expandMultiPageVideos } from './expand-multi-page-videos';
+import type { ImportProgress, ImportStatus } from './import-progress';
+import {
+  ImportedPlaylists,
+  type ImportRequest,
+  type ImportResult,
+  type RemotePlaylist,
+  withoutChanges,
+} from './imported-playlists';
+import { normalizeYouTubeMixShorthandUrl } from './mix-shorthand';
+
+const log = new Logger('ImportService');
+
+export const importServiceFactoryProvider = provider('importServiceFactory', (ref) => {
+  const db = watchDatabase(ref);
+  const sources = ref.watch(sourceManagerProvider);
+  const auth = ref.watch(sourceAuthContextProvider);
+  const { clock } = ref.watch(platformProvider);
+  return () => new ImportService(db, sources, auth, clock);
+});
+
+/**
+ * One import or one refresh of a playlist that a service plays itself. All is read first and then stored in one
+ * transaction, so what fails or is cancelled leaves the library as it was.
+ */
+export class ImportService {
+  readonly #db: Database;
+  readonly #sources: SourceManager;
+  readonly #auth: SourceAuthContext;
+  readonly #clock: Clock;
+  readonly #progress = new EventStream<ImportProgress>();
+  #isCancelled = false;
+
+  constructor(db: Database, sources: SourceManager, auth: SourceAuthContext, clock: Clock) {
+    this.#db = db;
+    this.#sources = sources;
+    this.#auth = auth;
+    this.#clock = clock;
+  }
+
+  /** The steps on the way. How it ended is told by the answer. */
+  get progressStream(): Stream<ImportProgress> {
+    return this.#progress;
+  }
+
+  async importFromUrl(input: string, options: Omit<ImportRequest, 'link'>): Promise<ImportResult> {
+    this.#report('parsing', t.importSource.parsingUrl);
+    const link = normalizeYouTubeMixShorthandUrl(input) ?? input.trim();
+    const request = { ...options, link };
+    const source = this.#sources.playlistParsingSourceForUrl(link);
+    if (!source) throw new ImportException(t.importSource.unrecognizedUrlFormat);
+    const mixSource = this.#sources.dynamicPlaylistSourceForUrl(link);
+    if (mixSource?.sourceId === source.sourceType) return this.#importMixPlaylist(mixSource, request);
+
+    const remote = await this.#read(source, request);
+    this.#report('importing', t.importSource.importingProgress, 0, remote.tracks.length);
+    return this.#store((playlists) => playlists.add(request, remote));
+  }
+
+  async refreshPlaylist(playlistId: number): Promise<ImportResult> {
+    const playlist = await new ImportedPlaylists(this.#db).get(playlistId);
+    const { sourceUrl: link, useAuthForRefresh: useAuth } = playlist;
+    if (link === null) throw new ImportException(t.importSource.notImportedPlaylist);
+    if (playlist.isMix) {
+      log.debug(`Skipping refresh for Mix playlist: ${playlist.name}`);
+      return withoutChanges(playlist);
+    }
+    this.#report('parsing', t.importSource.refreshingImport);
+    const source = this.#sources.playlistParsingSourceForUrl(link);
+    if (!source) throw new ImportException(t.importSource.unrecognizedSource);
+
+    const remote = await this.#read(source, { link, useAuth });
+    this.#report('importing', t.importSource.refreshingImport, 0, remote.tracks.length);
+    return this.#store((playlists) => playlists.refresh(playlistId, remote));
+  }
+
+  /** A request that is under way is not interrupted; the work ends after it. */
+  cancelImport(): void {
+    this.#isCancelled = true;
+  }
+
+  async #importMixPlaylist(source: DynamicPlaylistSource, request: ImportRequest): Promise<ImportResult> {
+    this.#report('parsing', t.importSource.parsingMixPlaylist);
+    const mix = await wordedForPlaylist(source.getMixPlaylistInfo(request.link));
+    this.#report('importing', t.importSource.creatingPlaylist);
+    const result = await this.#store((playlists) => playlists.addMix(request, mix));
+    log.info(`Mix playlist imported: ${result.playlist.name} (playlistId: ${mix.playlistId})`);
+    return result;
+  }
+
+  async #read(source: PlaylistParsingSource, { link, useAuth }: ImportRequest): Promise<RemotePlaylist> {
+    const { sourceType } = source;
+    const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
+    const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders));
+    const { tracks, isComplete } = await this.#expand(sourceType, parsed.tracks, authHeaders);
+    return { ...parsed, sourceType, tracks, isComplete: isComplete && isWhole(parsed) };
+  }
+
+  async #expand(
+    sourceType: SourceId,
+    tracks: readonly Track[],
+    authHeaders: RequestHeaders | null,
+  ): Promise<Expansion> {
+    const source = this.#sources.pagedVideoSource(sourceType);
+    if (!source) return { tracks, isComplete: true };
+    return expandMultiPageVideos(tracks, {
+      clock: this.#clock,
+      getVideoPages: ({ sourceId }) => source.getVideoPages(sourceId, { authHeaders }),
+      onProgress: (current, total) => {
+        this.#stopIfCancelled();
+        this.#report('importing', t.importSource.gettingPageInfo({ current, total }), current, total);
+      },
+    });
+  }
+
+  #store(change: (playlists: ImportedPlaylists) => Promise<ImportResult>): Promise<ImportResult> {
+    this.#stopIfCancelled();
+    return this.#db.writeTxn(async (tx) => {
+      const result = await change(new ImportedPlaylists(tx));
+      this.#stopIfCancelled();
+      return result;
+    });
+  }
+
+  #stopIfCancelled(): void {
+    if (this.#isCancelled) throw new ImportException(t.importSource.cancelled);
+  }
+
+  #report(status: ImportStatus, currentItem: string, current = 0, total = 0): void {
+    this.#progress.emit({ status, currentItem, current, total });
+  }
+}
+
+/** A list without any track proves nothing: a lapsed login or a private playlist looks the same. */
+function isWhole({ tracks, totalCount }: PlaylistParseResult): boolean {
+  return tracks.length > 0 && tracks.length >= totalCount;
+}

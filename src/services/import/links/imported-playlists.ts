@@ -1,0 +1,132 @@
+import type { Database } from '../../../data/database/database';
+import { Playlist } from '../../../data/models/playlist';
+import { PlaylistMutationRepository } from '../../../data/repositories/playlist-mutation-repository';
+import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import type { MixPlaylistInfo, PlaylistParseResult, SourceId } from '../../../data/sources/capabilities';
+import { t } from '../../../i18n/texts';
+import { ImportException } from '../import-exception';
+
+const MOST_NAMESAKES = 100;
+
+export interface ImportRequest {
+  readonly link: string;
+  /** For a new playlist, in place of the remote one's. */
+  readonly customName?: string | undefined;
+  /** The requests carry the login, now and at each refresh. */
+  readonly useAuth: boolean;
+}
+
+/** A playlist as its service has it, with a track for each part of a video. */
+export interface RemotePlaylist extends PlaylistParseResult {
+  readonly sourceType: SourceId;
+  /** Nothing is known to be missing from `tracks`. */
+  readonly isComplete: boolean;
+}
+
+export interface ImportResult {
+  readonly playlist: Playlist;
+  readonly addedCount: number;
+  /** Tracks that the playlist had already. */
+  readonly skippedCount: number;
+  readonly removedCount: number;
+}
+
+export function withoutChanges(playlist: Playlist): ImportResult {
+  return { playlist, addedCount: 0, skippedCount: 0, removedCount: 0 };
+}
+
+/** Keeps in the library what was read from a link. What changes it belongs into one transaction. */
+export class ImportedPlaylists {
+  readonly #db: Database;
+  readonly #playlists: PlaylistRepository;
+  readonly #mutations: PlaylistMutationRepository;
+
+  constructor(db: Database) {
+    this.#db = db;
+    this.#playlists = new PlaylistRepository(db);
+    this.#mutations = new PlaylistMutationRepository(db);
+  }
+
+  async get(id: number): Promise<Playlist> {
+    const playlist = await this.#playlists.getById(id);
+    if (!playlist) throw new ImportException(t.importSource.playlistNotFound);
+    return playlist;
+  }
+
+  /** A link that was imported before adds to its playlist, which keeps its name and loses no track. */
+  async add({ link, customName, useAuth }: ImportRequest, remote: RemotePlaylist): Promise<ImportResult> {
+    const id = await this.#findOrCreate(link, customName ?? remote.title, remote.description ?? null);
+    const { addedCount: added, repairedCount } = await this.#mutations.addTracksInTxn(id, remote.tracks);
+    const coverUrl = remote.coverUrl ?? (await this.#coverOfTracks(id));
+    await this.#playlists.update(id, (playlist) => {
+      playlist.importSourceType = remote.sourceType;
+      playlist.ownerName = remote.ownerName ?? null;
+      playlist.ownerUserId = remote.ownerUserId ?? null;
+      playlist.useAuthForRefresh = useAuth;
+      playlist.refreshIntervalHours = null;
+      playlist.notifyOnUpdate = true;
+      playlist.lastRefreshed = this.#db.now();
+      if (!playlist.hasCustomCover) playlist.coverUrl = coverUrl;
+    });
+    const addedCount = added + repairedCount;
+    return {
+      playlist: await this.get(id),
+      addedCount,
+      skippedCount: remote.tracks.length - addedCount,
+      removedCount: 0,
+    };
+  }
+
+  /** A Mix has no stored tracks; they are fetched when it is opened or played. */
+  async addMix({ link, customName }: ImportRequest, mix: MixPlaylistInfo): Promise<ImportResult> {
+    const id = await this.#findOrCreate(link, customName ?? mix.title, t.importSource.mixPlaylistDescription);
+    await this.#playlists.update(id, (playlist) => {
+      playlist.importSourceType = 'youtube';
+      playlist.isMix = true;
+      playlist.mixPlaylistId = mix.playlistId;
+      playlist.mixSeedVideoId = mix.seedVideoId;
+      if (!playlist.hasCustomCover) playlist.coverUrl = mix.coverUrl ?? null;
+    });
+    return withoutChanges(await this.get(id));
+  }
+
+  async refresh(id: number, remote: RemotePlaylist): Promise<ImportResult> {
+    // It may have been deleted while the service was asked.
+    await this.get(id);
+    const { addedCount, repairedCount, skippedCount, removedCount } =
+      await this.#mutations.replaceTracksFromRemoteRefresh(id, remote.tracks, {
+        remoteListComplete: remote.isComplete,
+        remoteCoverUrl: remote.coverUrl ?? null,
+      });
+    await this.#playlists.update(id, (playlist) => {
+      playlist.ownerName = remote.ownerName ?? playlist.ownerName;
+      playlist.ownerUserId = remote.ownerUserId ?? playlist.ownerUserId;
+    });
+    return { playlist: await this.get(id), addedCount: addedCount + repairedCount, skippedCount, removedCount };
+  }
+
+  async #findOrCreate(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {
+    const known = await this.#playlists.getBySourceUrl(sourceUrl);
+    if (known) return known.id;
+    const name = await this.#generateUniqueName(wantedName);
+    const sortOrder = await this.#playlists.getNextSortOrder();
+    return this.#playlists.save(new Playlist({ name, description, sourceUrl, sortOrder, createdAt: this.#db.now() }));
+  }
+
+  async #generateUniqueName(name: string): Promise<string> {
+    const taken = new Set(await this.#playlists.namesStartingWith(name));
+    if (!taken.has(name)) return name;
+    for (let number = 2; number <= MOST_NAMESAKES; number += 1) {
+      if (!taken.has(`${name} (${number})`)) return `${name} (${number})`;
+    }
+    return `${name} (${this.#db.now().getTime()})`;
+  }
+
+  async #coverOfTracks(id: number): Promise<string | null> {
+    const { trackIds, coverUrl } = await this.get(id);
+    const [firstId] = trackIds;
+    if (firstId === undefined) return null;
+    return (await new TrackRepository(this.#db).getById(firstId))?.thumbnailUrl ?? coverUrl;
+  }
+}

@@ -1,0 +1,44 @@
+import { Track } from '../src/data/models/track';
+import { VideoPage } from '../src/data/models/video-detail';
+import type { PlaylistParseResult, RequestHeaders } from '../src/data/sources/capabilities';
+
+/** A service with one playlist, which a test changes. It takes every link that begins with "list:". */
+export class ScriptedPlaylists {
+  readonly sourceId = 'bilibili';
+  readonly sourceType = 'bilibili';
+  /** "a b*3" is a video "a" and a video "b" of three parts. */
+  videos = 'a b';
+  stated: Partial<PlaylistParseResult> = {};
+  /** Videos whose parts can't be read. */
+  withoutParts: readonly string[] = [];
+  /** What happens while the playlist is read. */
+  meanwhile: () => Promise<unknown> = async () => {};
+  authHeaders: RequestHeaders | null = null;
+
+  isPlaylistUrl(link: string): boolean {
+    return link.startsWith('list:');
+  }
+
+  async parsePlaylist(_link: string, authHeaders: RequestHeaders | null): Promise<PlaylistParseResult> {
+    this.authHeaders = authHeaders;
+    const tracks = this.#tracks();
+    await this.meanwhile();
+    return { title: 'Remote', tracks, totalCount: tracks.length, ...this.stated };
+  }
+
+  async getVideoPages(id: string): Promise<VideoPage[]> {
+    if (this.withoutParts.includes(id)) throw new Error('No parts');
+    const length = this.#tracks().find(({ sourceId }) => sourceId === id)?.pageCount ?? 0;
+    const pages = Array.from({ length }, (_, index) => index + 1);
+    return pages.map((page) => new VideoPage({ cid: page, page, part: `${id}${page}`, duration: 60 }));
+  }
+
+  #tracks(): Track[] {
+    const names = this.videos.split(' ').filter(Boolean);
+    return names.map((name) => {
+      const [title = '', parts = 1] = name.split('*');
+      const { sourceType } = this;
+      return new Track({ sourceType, sourceId: title, title, pageCount: Number(parts), thumbnailUrl: `${title}.jpg` });
+    });
+  }
+}
