@@ -1,7 +1,7 @@
 import DescriptionIcon from '@mui/icons-material/DescriptionOutlined';
 import FolderIcon from '@mui/icons-material/Folder';
 import { Box, Typography } from '@mui/material';
-import { type KeyboardEvent, useId, useRef, useState } from 'react';
+import { type KeyboardEvent, useEffect, useEffectEvent, useId, useRef, useState } from 'react';
 import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { useTexts } from '../../../i18n/use-texts';
 import type { FolderEntry } from '../../../platform/system';
@@ -45,35 +45,44 @@ export function EntryList({ folder, entries, emptyText, onOpen, onLeave }: Entry
     event.preventDefault();
   }
 
+  const showActive = useEffectEvent(() => list.current?.scrollToIndex({ index: active, align: 'center' }));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each folder opens at its active entry
+  useEffect(() => {
+    // By then the list has its new height.
+    const frame = requestAnimationFrame(() => showActive());
+    return () => cancelAnimationFrame(frame);
+  }, [folder]);
+
   return (
     <Box
-      role={entries.length > 0 ? 'listbox' : 'group'}
-      tabIndex={0}
-      aria-label={t.pathChooser.contents}
-      aria-activedescendant={entries.length > 0 ? `${id}-${active}` : undefined}
-      onKeyDown={onKeyDown}
       sx={{
+        position: 'relative',
         height: 1,
-        borderRadius: RADIUS.md,
-        '&:focus-visible': { outlineOffset: -2 },
-        '&:focus-visible [aria-selected=true]': { bgcolor: 'action.selected' },
+        '& :focus-visible': { outlineOffset: -2 },
+        '& :focus-visible [aria-selected=true]': { bgcolor: 'action.selected' },
       }}
     >
-      {entries.length === 0 ? (
-        <Typography variant="body2" color="textSecondary" sx={{ height: 1, display: 'grid', placeContent: 'center' }}>
+      <Virtuoso
+        ref={list}
+        role="listbox"
+        aria-label={t.pathChooser.contents}
+        aria-activedescendant={entries.length > 0 ? `${id}-${active}` : undefined}
+        onKeyDown={onKeyDown}
+        style={{ borderRadius: RADIUS.md }}
+        data={entries}
+        itemContent={(index, entry) => (
+          <EntryRow id={`${id}-${index}`} entry={entry} isActive={index === active} onOpen={() => onOpen(entry)} />
+        )}
+      />
+      {entries.length === 0 && (
+        <Typography
+          role="status"
+          variant="body2"
+          color="textSecondary"
+          sx={{ position: 'absolute', inset: 0, p: 2, display: 'grid', placeContent: 'center', textAlign: 'center' }}
+        >
           {emptyText}
         </Typography>
-      ) : (
-        <Virtuoso
-          key={folder}
-          ref={list}
-          tabIndex={-1}
-          data={entries}
-          initialTopMostItemIndex={{ index: active, align: 'center' }}
-          itemContent={(index, entry) => (
-            <EntryRow id={`${id}-${index}`} entry={entry} isActive={index === active} onOpen={() => onOpen(entry)} />
-          )}
-        />
       )}
     </Box>
   );
