@@ -31,6 +31,7 @@ export interface MachineOptions {
   /** Null when the page plays. */
   readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
+  readonly repository: string | null;
   readonly loadSecretKeys: (warn: (text: string) => void) => Promise<SecretKeys>;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
@@ -73,7 +74,7 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, systemName, audioEngine, version, lookUpHost, jobThreadFile } = this.#options;
+    const { folders, systemName, audioEngine, version, repository, lookUpHost, jobThreadFile } = this.#options;
     return new LentPlatform({
       systemName,
       audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media }),
@@ -85,7 +86,7 @@ export class Machine {
       secrets: this.#secrets,
       loginWindows: new HostLoginWindows(this.loginBrowsers),
       workers: new HostWorkers(jobThreadFile),
-      system: new HostSystem({ version, access: this.#access, warnings: this.#warnings, lookUpHost }),
+      system: new HostSystem({ version, repository, access: this.#access, warnings: this.#warnings, lookUpHost }),
     });
   }
 }

@@ -1,5 +1,5 @@
 import { fileURLToPath } from 'node:url';
-import { version } from '../package.json';
+import manifest from '../package.json';
 import { checkAudioEngine } from './audio-engine/host-audio-engines';
 import { claimInstance } from './instance';
 import { Machine } from './machine';
@@ -8,6 +8,7 @@ import type { StartOptions } from './options';
 import { HostServer } from './server/server';
 import { createFolders } from './storage/folders';
 import { fileKeyStore, loadKeys, openKeyring } from './storage/secret-key';
+import { repositoryOf } from './system/repository';
 import type { LookUpHost } from './system/system';
 import { findBrowser } from './window/find-browser';
 import { AppWindow } from './window/window';
@@ -17,12 +18,14 @@ export interface Surroundings {
   readonly builtFolder: URL;
   readonly rewriteUrl?: RewriteUrl;
   readonly lookUpHost?: LookUpHost;
+  /** In place of the one in package.json. */
+  readonly repository?: string | null;
 }
 
 /** Runs until the window is closed or the process is told to end. */
 export async function runHost(
   options: StartOptions,
-  { builtFolder, rewriteUrl, lookUpHost }: Surroundings,
+  { builtFolder, rewriteUrl, lookUpHost, repository = repositoryOf(manifest) }: Surroundings,
 ): Promise<void> {
   const built = (path: string) => new URL(path, builtFolder);
   const audioProcessFile = built('host/audio-process.js');
@@ -43,7 +46,8 @@ export async function runHost(
     folders,
     systemName: process.platform,
     audioEngine: options.usesMpv ? { processFile: audioProcessFile } : null,
-    version,
+    version: manifest.version,
+    repository,
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,
     lookUpHost,

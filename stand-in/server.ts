@@ -12,6 +12,7 @@ import { neteaseRoutes } from './netease/netease';
 import { neteaseWebLoginRoutes } from './netease/netease-web-login';
 import { lyricsRoutes } from './other-services/lyrics';
 import { playlistLinkRoutes } from './other-services/playlist-links';
+import { releaseRoutes } from './other-services/releases';
 import { isForHost, isForPath, type Route, type StandInRequest, type StandInResponse } from './route';
 import { youtubeRoutes } from './youtube/youtube';
 import { youtubeWebLoginRoutes } from './youtube/youtube-web-login';
@@ -26,6 +27,7 @@ const routes: readonly Route[] = [
   ...playlistLinkRoutes,
   ...lyricsRoutes,
   ...pictureRoutes,
+  ...releaseRoutes,
 ];
 
 const CONTROL_PATH = '/_control';

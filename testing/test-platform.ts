@@ -25,6 +25,7 @@ export interface TestPlatform {
 export interface TestPlatformOptions {
   readonly clock?: Clock;
   readonly rewriteUrl?: RewriteUrl;
+  readonly repository?: string;
   /** Kept at the end; a temporary one that goes when absent. */
   readonly folder?: string;
   readonly jobThreadFile?: URL;
@@ -45,6 +46,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     systemName: process.platform,
     audioEngine: options.audioEngine ?? null,
     version: '0.0.0',
+    repository: options.repository ?? null,
     loadSecretKeys: async () => [Buffer.alloc(32, 7)],
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     rewriteUrl: options.rewriteUrl,

@@ -12,6 +12,7 @@ export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
 
 export interface SystemOptions {
   readonly version: string;
+  readonly repository: string | null;
   readonly access: FolderAccess;
   readonly warnings: Warnings;
   readonly lookUpHost?: LookUpHost | undefined;
@@ -26,7 +27,8 @@ export class HostSystem extends RpcTarget implements System {
   }
 
   async information(): Promise<SystemInformation> {
-    return { version: this.#options.version, pathSeparator: sep };
+    const { version, repository } = this.#options;
+    return { version, repository, pathSeparator: sep };
   }
 
   async residentMemoryBytes(): Promise<number> {

@@ -2,6 +2,8 @@ import type { Subscription } from './subscription';
 
 export interface SystemInformation {
   readonly version: string;
+  /** "owner/name" on GitHub, where new versions appear; null for a build that names none. */
+  readonly repository: string | null;
   readonly pathSeparator: '/' | '\\';
 }
 

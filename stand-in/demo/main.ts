@@ -23,8 +23,8 @@ async function demonstrate(): Promise<void> {
       await fillLibrary(options.dataFolder, standIn);
     }
     console.log(`The services' stand-in answers at ${standIn.url}`);
-    const { rewriteUrl, lookUpHost } = standIn;
-    await runHost(options, { builtFolder: new URL('..', import.meta.url), rewriteUrl, lookUpHost });
+    const { rewriteUrl, lookUpHost, repository } = standIn;
+    await runHost(options, { builtFolder: new URL('..', import.meta.url), rewriteUrl, lookUpHost, repository });
   } finally {
     await standIn.close();
   }

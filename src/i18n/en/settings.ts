@@ -304,6 +304,7 @@ export const settings: Texts['settings'] = {
     available: ({ version }) => `New version available: ${version}`,
     error: 'Check failed, tap to retry',
     checkGitHub: 'Check for new version on GitHub',
+    noSource: 'This build has no source of updates',
     checkFailed: 'Failed to check for updates',
   },
   backup: {
@@ -342,6 +343,8 @@ export const settings: Texts['settings'] = {
         lyricsMatchesImported: ({ imported, skipped }) => `Lyrics Matches: imported ${imported}, skipped ${skipped}`,
         settingsImported: 'Settings: imported',
         settingsSkipped: 'Settings: skipped',
+        aiKeyDropped:
+          'The backup names another AI service, so the stored API key was removed. Enter it again if you trust that address.',
         errors: 'Errors',
       },
     },

@@ -13,6 +13,7 @@ export const updateDialog: Texts['updateDialog'] = {
   later: 'Later',
   retry: 'Retry',
   updateNow: 'Update Now',
+  openReleasePage: 'Open release page',
   installNow: 'Install',
 };
 

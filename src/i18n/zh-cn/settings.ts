@@ -302,6 +302,7 @@ export const settings = {
     available: ({ version }: Values<'version'>) => `有新版本: ${version}`,
     error: '检查失败，点击重试',
     checkGitHub: '检查 GitHub 上的新版本',
+    noSource: '此版本未配置更新来源',
     checkFailed: '检查更新失败',
   },
   backup: {
@@ -350,6 +351,7 @@ export const settings = {
           `歌词匹配: 导入 ${imported} 条，跳过 ${skipped} 条`,
         settingsImported: '设置: 已导入',
         settingsSkipped: '设置: 已跳过',
+        aiKeyDropped: '备份中的 AI 服务地址不同，已移除保存的 API Key。如果信任该地址，请重新填写。',
         errors: '错误',
       },
     },

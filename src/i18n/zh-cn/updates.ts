@@ -13,6 +13,7 @@ export const updateDialog = {
   later: '稍后再说',
   retry: '重试',
   updateNow: '立即更新',
+  openReleasePage: '打开发布页面',
   installNow: '安装',
 };
 

@@ -303,6 +303,7 @@ export const settings: Texts['settings'] = {
     available: ({ version }) => `有新版本: ${version}`,
     error: '檢查失敗，點擊重試',
     checkGitHub: '檢查 GitHub 上的新版本',
+    noSource: '此版本未設定更新來源',
     checkFailed: '檢查更新失敗',
   },
   backup: {
@@ -341,6 +342,7 @@ export const settings: Texts['settings'] = {
         lyricsMatchesImported: ({ imported, skipped }) => `歌詞匹配: 匯入 ${imported} 條，跳過 ${skipped} 條`,
         settingsImported: '設定: 已匯入',
         settingsSkipped: '設定: 已跳過',
+        aiKeyDropped: '備份中的 AI 服務位址不同，已移除儲存的 API Key。如果信任該位址，請重新填寫。',
         errors: '錯誤',
       },
     },

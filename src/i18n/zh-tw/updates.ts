@@ -13,6 +13,7 @@ export const updateDialog: Texts['updateDialog'] = {
   later: '稍後再說',
   retry: '重試',
   updateNow: '立即更新',
+  openReleasePage: '開啟發佈頁面',
   installNow: '安裝',
 };
 

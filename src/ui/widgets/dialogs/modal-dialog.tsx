@@ -4,12 +4,21 @@ import type { OpenDialog } from './dialog-host';
 
 export interface ModalDialogProps
   extends OpenDialog<never>,
-    Pick<DialogProps, 'role' | 'maxWidth' | 'sx' | 'children'> {}
+    Pick<DialogProps, 'role' | 'maxWidth' | 'sx' | 'children'> {
+  /** A press beside it does not close it. */
+  readonly isInsistent?: boolean;
+}
 
 /** For `useDialogs().open`. Back, Escape and a press beside it close it without an answer. */
-export function ModalDialog({ isOpen, close, onExited, ...dialog }: ModalDialogProps) {
+export function ModalDialog({ isOpen, close, onExited, isInsistent, ...dialog }: ModalDialogProps) {
   useBackCloses(isOpen, close);
   return (
-    <Dialog {...dialog} fullWidth open={isOpen} onClose={() => close()} slotProps={{ transition: { onExited } }} />
+    <Dialog
+      {...dialog}
+      fullWidth
+      open={isOpen}
+      onClose={(_, reason) => (isInsistent && reason === 'backdropClick') || close()}
+      slotProps={{ transition: { onExited } }}
+    />
   );
 }
