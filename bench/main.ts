@@ -1,4 +1,5 @@
 import { benchAudioGap } from './audio-gap';
+import { benchBackup } from './backup';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
 import { benchLibrary } from './library';
@@ -13,6 +14,7 @@ import type { Print } from './timing';
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   gap: benchAudioGap,
+  backup: benchBackup,
   endurance: benchEndurance,
   ground: benchGround,
   library: benchLibrary,

@@ -19,6 +19,11 @@ export abstract class Notifier<S> {
     return this.#state.value;
   }
 
+  /** For a `build` that runs again: what to go on showing while it loads. Undefined in the first. */
+  protected get stateBefore(): S | undefined {
+    return this.#state?.value;
+  }
+
   /** Does nothing after the provider was disposed. */
   protected set state(value: S) {
     if (!this.ref.mounted) return;

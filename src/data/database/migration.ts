@@ -13,7 +13,7 @@ import { settingsSchema } from './schemas/settings-schema';
 
 const log = new Logger('DatabaseMigration');
 
-const currentVersion = 2;
+export const SETTINGS_VERSION = 2;
 
 interface NamedMigrationStep {
   readonly from: number;
@@ -50,7 +50,7 @@ export function createBootstrapSettings(): Settings {
 
 function newSettings(): Settings {
   const settings = createBootstrapSettings();
-  settings.schemaVersion = currentVersion;
+  settings.schemaVersion = SETTINGS_VERSION;
   return settings;
 }
 

@@ -27,19 +27,8 @@ function newTrack(sourceId: string, updatedAt: Date | null = null): Track {
   return new Track({ sourceId, sourceType: 'youtube', title: sourceId, thumbnailUrl: `${sourceId}.jpg`, updatedAt });
 }
 
-function newPlaylist(
-  name: string,
-  trackKeys: string[],
-  fields: Partial<BackupImportPlaylist> = {},
-): BackupImportPlaylist {
-  return {
-    playlist: new Playlist({ name }),
-    trackKeys,
-    coverUrl: null,
-    hasCustomCover: false,
-    updatedAt: null,
-    ...fields,
-  };
+function newPlaylist(name: string, trackKeys: string[], fields: Partial<Playlist> = {}): BackupImportPlaylist {
+  return { playlist: new Playlist({ name, ...fields }), trackKeys };
 }
 
 it('restores playlists with their order, covers and times', async () => {

@@ -1,3 +1,4 @@
+import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { playHistorySchema } from '../database/schemas/play-history-schema';
@@ -9,11 +10,15 @@ import { trackSchema } from '../database/schemas/track-schema';
 import type { LyricsMatch } from '../models/lyrics-match';
 import type { PlayHistory } from '../models/play-history';
 import type { Playlist } from '../models/playlist';
+import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import type { RadioStation } from '../models/radio-station';
 import type { SearchHistory } from '../models/search-history';
 import type { Settings } from '../models/settings';
+import type { StoredRecord } from '../models/stored-record';
 import type { Track } from '../models/track';
-import { PlaylistMutationRepository } from './playlist-mutation-repository';
+
+/** All of a large library at once would hold up the window, and the host with the music that it relays, for seconds. */
+const PORTION = 1000;
 
 export interface BackupImportTrack {
   /** Its `TrackKey`. */
@@ -25,10 +30,6 @@ export interface BackupImportPlaylist {
   /** Without tracks: they join by their keys. */
   readonly playlist: Playlist;
   readonly trackKeys: readonly string[];
-  /** As in the backup, whatever the tracks' joining makes of it. */
-  readonly coverUrl: string | null;
-  readonly hasCustomCover: boolean;
-  readonly updatedAt: Date | null;
 }
 
 /** New records that an import writes, all or none. */
@@ -54,7 +55,7 @@ export class BackupRepository {
   }
 
   allTracks(): Promise<Track[]> {
-    return this.#db.collection(trackSchema).all();
+    return readInPortions(this.#db.collection(trackSchema));
   }
 
   allPlaylists(): Promise<Playlist[]> {
@@ -62,7 +63,7 @@ export class BackupRepository {
   }
 
   allPlayHistory(): Promise<PlayHistory[]> {
-    return this.#db.collection(playHistorySchema).all();
+    return readInPortions(this.#db.collection(playHistorySchema));
   }
 
   allSearchHistory(): Promise<SearchHistory[]> {
@@ -83,15 +84,8 @@ export class BackupRepository {
 
   async writeImport(batch: BackupImportBatch): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
-      await tx.collection(trackSchema).putMany(batch.tracks.map(({ track }) => track));
-      const imported = new Map(batch.tracks.map(({ track }) => [track.id, track]));
-      const trackIds = new Map([
-        ...batch.existingTrackIds,
-        ...batch.tracks.map(({ trackKey, track }) => [trackKey, track.id] as const),
-      ]);
-      for (const entry of batch.playlists) await importPlaylist(tx, entry, trackIds, imported);
-
-      await tx.collection(playHistorySchema).putMany(batch.playHistory);
+      await importPlaylists(tx, batch);
+      await putInPortions(tx.collection(playHistorySchema), batch.playHistory);
       await tx.collection(searchHistorySchema).putMany(batch.searchHistory);
       await tx.collection(radioStationSchema).putMany(batch.radioStations);
       await tx.collection(lyricsMatchSchema).putMany(batch.lyricsMatches);
@@ -100,27 +94,65 @@ export class BackupRepository {
   }
 }
 
-async function importPlaylist(
-  tx: Database,
-  { playlist, trackKeys, coverUrl, hasCustomCover, updatedAt }: BackupImportPlaylist,
-  trackIds: ReadonlyMap<string, number>,
-  imported: ReadonlyMap<number, Track>,
-): Promise<void> {
-  const playlists = tx.collection(playlistSchema);
-  const tracks = tx.collection(trackSchema);
-  const id = await playlists.put(playlist);
-  const memberIds = trackKeys.flatMap((key) => trackIds.get(key) ?? []);
-  await new PlaylistMutationRepository(tx).addTracksInTxn(id, await tracks.getMany(memberIds));
+/** Each track is written once, with all its playlists: joining them one by one takes many times as long. */
+async function importPlaylists(tx: Database, batch: BackupImportBatch): Promise<void> {
+  const playlists = batch.playlists.map(({ playlist }) => playlist);
+  await tx.collection(playlistSchema).putMany(playlists);
 
-  // Joining counted as a change today and chose a cover; the backup knows better.
-  const members = await tracks.getMany([...new Set(memberIds)]);
-  const dated = members.flatMap((member) => {
-    const earlier = imported.get(member.id)?.updatedAt;
-    return earlier ? [Object.assign(member, { updatedAt: earlier })] : [];
-  });
-  await tracks.putMany(dated);
-  const stored = await playlists.get(id);
-  if (!stored) return;
-  Object.assign(stored, { coverUrl, hasCustomCover, updatedAt: updatedAt ?? stored.updatedAt });
-  await playlists.put(stored);
+  const known = await knownMembers(tx, batch);
+  for (const track of known.values()) track.updatedAt = tx.now();
+  const tracks = new Map([...known, ...batch.tracks.map(({ trackKey, track }) => [trackKey, track] as const)]);
+  const memberships = batch.playlists.map(({ playlist, trackKeys }) => ({
+    playlist,
+    members: [...new Set(trackKeys.flatMap((key) => tracks.get(key) ?? []))],
+  }));
+  for (const { playlist, members } of memberships) {
+    for (const track of members) {
+      track.playlistInfo.push(new PlaylistDownloadInfo({ playlistId: playlist.id, playlistName: playlist.name }));
+      track.updatedAt ??= tx.now();
+    }
+  }
+  await putInPortions(tx.collection(trackSchema), [...new Set(tracks.values())]);
+
+  for (const { playlist, members } of memberships) {
+    playlist.trackIds = members.map(({ id }) => id);
+    if (members.length > 0) playlist.updatedAt ??= tx.now();
+  }
+  await tx.collection(playlistSchema).putMany(playlists);
+}
+
+/** The stored tracks that the new playlists name, by key. */
+async function knownMembers(tx: Database, batch: BackupImportBatch): Promise<Map<string, Track>> {
+  const named = new Set(batch.playlists.flatMap(({ trackKeys }) => trackKeys));
+  const ids = [...batch.existingTrackIds].filter(([key]) => named.has(key));
+  const stored = await tx.collection(trackSchema).getMany(ids.map(([, id]) => id));
+  const byId = new Map(stored.map((track) => [track.id, track]));
+  const members = new Map<string, Track>();
+  for (const [key, id] of ids) {
+    const track = byId.get(id);
+    if (track) members.set(key, track);
+  }
+  return members;
+}
+
+async function readInPortions<T extends StoredRecord>(collection: Collection<T>): Promise<T[]> {
+  const records: T[] = [];
+  let portion: T[];
+  do {
+    portion = await collection.query({ where: 'id > ?', parameters: [records.at(-1)?.id ?? -1], limit: PORTION });
+    records.push(...portion);
+  } while (portion.length === PORTION);
+  return records;
+}
+
+/** While the host writes one portion, the page prepares the next. */
+async function putInPortions<T extends StoredRecord>(collection: Collection<T>, records: readonly T[]): Promise<void> {
+  let next = 0;
+  const putNextOnes = async () => {
+    while (next < records.length) {
+      next += PORTION;
+      await collection.putMany(records.slice(next - PORTION, next));
+    }
+  };
+  await Promise.all([putNextOnes(), putNextOnes()]);
 }

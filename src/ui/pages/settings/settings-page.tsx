@@ -1,6 +1,7 @@
 import { useTexts } from '../../../i18n/use-texts';
 import { AboutSection } from './about/about-section';
 import { AppearanceSection } from './appearance/appearance-section';
+import { BackupSection } from './backup/backup-section';
 import { CacheSection } from './cache/cache-section';
 import { PlaybackSection } from './playback/playback-section';
 import { SettingsFrame } from './tiles/settings-frame';
@@ -12,6 +13,7 @@ export function SettingsPage() {
       <AppearanceSection />
       <PlaybackSection />
       <CacheSection />
+      <BackupSection />
       <AboutSection />
     </SettingsFrame>
   );

@@ -1,0 +1,33 @@
+import type { ImportResult } from '../../services/backup/backup-import';
+import type { Container } from '../../state/container';
+import type { Provider } from '../../state/provider';
+import { audioSettingsProvider } from '../audio/audio-settings';
+import { playbackSettingsProvider } from '../audio/playback-settings';
+import { searchHistoryManagerProvider } from '../search/search-history';
+import { homeRankingSettingsProvider } from '../settings/home-ranking';
+import { imageCacheLimitProvider } from '../settings/image-cache';
+import { layoutSettingsProvider } from '../settings/layout';
+import { localeProvider } from '../settings/locale';
+import { refreshSettingsProvider } from '../settings/refresh';
+import { themeProvider } from '../settings/theme';
+
+/** Every provider that keeps a copy of stored settings. One that is missing here writes old values over restored ones. */
+const settingsHolders: readonly Provider<unknown>[] = [
+  themeProvider,
+  localeProvider,
+  playbackSettingsProvider,
+  audioSettingsProvider,
+  refreshSettingsProvider,
+  homeRankingSettingsProvider,
+  imageCacheLimitProvider,
+  layoutSettingsProvider,
+];
+
+/** Has everything read again that a restored backup has changed. What watches the database, as the playlists do, knows. */
+export function reloadAfterRestore(container: Container, result: ImportResult): void {
+  const stale = [
+    ...(result.settingsImported ? settingsHolders : []),
+    ...(result.searchHistoryImported > 0 ? [searchHistoryManagerProvider] : []),
+  ];
+  for (const provider of stale) container.invalidate(provider);
+}

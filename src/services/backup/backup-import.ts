@@ -1,0 +1,211 @@
+import { LyricsMatch } from '../../data/models/lyrics-match';
+import { PlayHistory } from '../../data/models/play-history';
+import { Playlist } from '../../data/models/playlist';
+import { RadioStation } from '../../data/models/radio-station';
+import { TrackIndex } from '../../data/models/same-track';
+import { SearchHistory } from '../../data/models/search-history';
+import type { Settings } from '../../data/models/settings';
+import { Track } from '../../data/models/track';
+import { TrackKey } from '../../data/models/track-key';
+import type {
+  BackupImportBatch,
+  BackupImportPlaylist,
+  BackupRepository,
+} from '../../data/repositories/backup-repository';
+import type { LyricsAiKey } from '../lyrics/lyrics-ai-key';
+import type { BackupData, PlaylistBackup, TrackBackup } from './format/backup-data';
+import type { SettingsBackup } from './format/settings-backup';
+import { changesAiServer, restoredSettings } from './restored-settings';
+
+/** What the person wants back. Tracks come with the playlists. */
+export interface ImportChoices {
+  readonly includePlaylists: boolean;
+  readonly includePlayHistory: boolean;
+  readonly includeSearchHistory: boolean;
+  readonly includeRadioStations: boolean;
+  readonly includeLyricsMatches: boolean;
+  readonly includeSettings: boolean;
+}
+
+export const EVERYTHING: ImportChoices = {
+  includePlaylists: true,
+  includePlayHistory: true,
+  includeSearchHistory: true,
+  includeRadioStations: true,
+  includeLyricsMatches: true,
+  includeSettings: true,
+};
+
+export interface ImportResult {
+  readonly playlistsImported: number;
+  readonly playlistsSkipped: number;
+  readonly tracksImported: number;
+  readonly tracksSkipped: number;
+  readonly playHistoryImported: number;
+  readonly playHistorySkipped: number;
+  readonly searchHistoryImported: number;
+  readonly searchHistorySkipped: number;
+  readonly radioStationsImported: number;
+  readonly radioStationsSkipped: number;
+  readonly lyricsMatchesImported: number;
+  readonly lyricsMatchesSkipped: number;
+  readonly settingsImported: boolean;
+  /** The restored settings name another AI server, which must not get the stored key. */
+  readonly aiKeyDropped: boolean;
+  /** What was left out because it failed. */
+  readonly errors: readonly string[];
+}
+
+interface SettingsChange {
+  readonly settings: Settings | null;
+  /** Empty when no key has to go. */
+  readonly keyToDrop: string;
+  readonly errors: readonly string[];
+}
+
+const SETTINGS_UNTOUCHED: SettingsChange = { settings: null, keyToDrop: '', errors: [] };
+
+/** Adds to the library what it lacks of a backup, whole or not at all. Only the settings are replaced. */
+export class BackupImport {
+  readonly #repository: BackupRepository;
+  readonly #aiKey: LyricsAiKey;
+
+  constructor(repository: BackupRepository, aiKey: LyricsAiKey) {
+    this.#repository = repository;
+    this.#aiKey = aiKey;
+  }
+
+  async run(backup: BackupData, choices: ImportChoices): Promise<ImportResult> {
+    const data = chosenPart(backup, choices);
+    const { settings, keyToDrop, errors } = await this.#prepareSettings(data.settings);
+    const batch = { ...(await this.#findNewRecords(data)), settings };
+    await this.#write(batch, keyToDrop);
+    return {
+      playlistsImported: batch.playlists.length,
+      playlistsSkipped: data.playlists.length - batch.playlists.length,
+      tracksImported: batch.tracks.length,
+      tracksSkipped: data.tracks.length - batch.tracks.length,
+      playHistoryImported: batch.playHistory.length,
+      playHistorySkipped: data.playHistory.length - batch.playHistory.length,
+      searchHistoryImported: batch.searchHistory.length,
+      searchHistorySkipped: data.searchHistory.length - batch.searchHistory.length,
+      radioStationsImported: batch.radioStations.length,
+      radioStationsSkipped: data.radioStations.length - batch.radioStations.length,
+      lyricsMatchesImported: batch.lyricsMatches.length,
+      lyricsMatchesSkipped: data.lyricsMatches.length - batch.lyricsMatches.length,
+      settingsImported: settings !== null,
+      aiKeyDropped: keyToDrop !== '',
+      errors,
+    };
+  }
+
+  async #prepareSettings(backup: SettingsBackup | null): Promise<SettingsChange> {
+    if (!backup) return SETTINGS_UNTOUCHED;
+    try {
+      const current = await this.#repository.settingsOrNull();
+      const settings = restoredSettings(backup, current);
+      return { settings, keyToDrop: changesAiServer(settings, current) ? await this.#aiKey.read() : '', errors: [] };
+    } catch (error) {
+      return { ...SETTINGS_UNTOUCHED, errors: [`导入设置失败: ${error}`] };
+    }
+  }
+
+  async #findNewRecords(data: BackupData): Promise<Omit<BackupImportBatch, 'settings'>> {
+    const stored = this.#repository;
+    const storedTracks = data.tracks.length + data.playlists.length > 0 ? await stored.allTracks() : [];
+    const playlists = await newOnes(
+      data.playlists,
+      () => stored.allPlaylists(),
+      ({ name }) => name,
+    );
+    const plays = await newOnes(data.playHistory, () => stored.allPlayHistory(), playIdentity);
+    const searches = await newOnes(
+      data.searchHistory,
+      () => stored.allSearchHistory(),
+      ({ query }) => query,
+    );
+    const stations = await newOnes(
+      data.radioStations,
+      () => stored.allRadioStations(),
+      ({ url }) => url,
+    );
+    const matches = await newOnes(
+      data.lyricsMatches,
+      () => stored.allLyricsMatches(),
+      ({ trackUniqueKey }) => trackUniqueKey,
+    );
+    return {
+      ...sortTracks(data.tracks, storedTracks),
+      playlists: playlists.map(newPlaylist),
+      playHistory: plays.map((play) => new PlayHistory(play)),
+      searchHistory: searches.map((search) => new SearchHistory(search)),
+      radioStations: stations.map((station) => new RadioStation(station)),
+      lyricsMatches: matches.map((match) => new LyricsMatch(match)),
+    };
+  }
+
+  /** The key goes first, so that it is never stored beside the foreign address. */
+  async #write(batch: BackupImportBatch, keyToDrop: string): Promise<void> {
+    if (keyToDrop !== '') await this.#aiKey.save('');
+    try {
+      await this.#repository.writeImport(batch);
+    } catch (error) {
+      if (keyToDrop !== '') await this.#aiKey.save(keyToDrop);
+      throw error;
+    }
+  }
+}
+
+function chosenPart(data: BackupData, choices: ImportChoices): BackupData {
+  return {
+    ...data,
+    tracks: choices.includePlaylists ? data.tracks : [],
+    playlists: choices.includePlaylists ? data.playlists : [],
+    playHistory: choices.includePlayHistory ? data.playHistory : [],
+    searchHistory: choices.includeSearchHistory ? data.searchHistory : [],
+    radioStations: choices.includeRadioStations ? data.radioStations : [],
+    lyricsMatches: choices.includeLyricsMatches ? data.lyricsMatches : [],
+    settings: choices.includeSettings ? data.settings : null,
+  };
+}
+
+/** The records whose identity is neither in the library nor in one before them. */
+async function newOnes<T, Stored>(
+  records: readonly T[],
+  readStored: () => Promise<readonly Stored[]>,
+  identityOf: (record: T | Stored) => string,
+): Promise<T[]> {
+  if (records.length === 0) return [];
+  const taken = new Set((await readStored()).map(identityOf));
+  return records.filter((record) => {
+    const identity = identityOf(record);
+    return !taken.has(identity) && taken.add(identity);
+  });
+}
+
+function playIdentity(play: Pick<PlayHistory, 'sourceType' | 'sourceId' | 'cid' | 'playedAt'>): string {
+  return `${TrackKey.of(play)}:${play.playedAt.getTime()}`;
+}
+
+/** Into known and new. A video that has learnt the id of its part since the backup is known under both keys. */
+function sortTracks(
+  backedUp: readonly TrackBackup[],
+  stored: readonly Track[],
+): Pick<BackupImportBatch, 'existingTrackIds' | 'tracks'> {
+  const library = new TrackIndex(stored);
+  const existingTrackIds = new Map(stored.map((track) => [TrackKey.of(track), track.id]));
+  const fresh = new Map<string, Track>();
+  for (const fields of backedUp) {
+    const key = TrackKey.of(fields);
+    if (existingTrackIds.has(key) || fresh.has(key)) continue;
+    const track = new Track(fields);
+    const known = library.find(track);
+    if (known) existingTrackIds.set(key, known.id);
+    else fresh.set(key, track);
+  }
+  return { existingTrackIds, tracks: Array.from(fresh, ([trackKey, track]) => ({ trackKey, track })) };
+}
+
+function newPlaylist({ trackKeys, ...fields }: PlaylistBackup): BackupImportPlaylist {
+  return { playlist: new Playlist(fields), trackKeys };
+}

@@ -1,0 +1,119 @@
+import { Logger } from '../../core/logging/logger';
+import { watchDatabase } from '../../data/database/database-provider';
+import { TrackKey } from '../../data/models/track-key';
+import { BackupRepository } from '../../data/repositories/backup-repository';
+import { Paths } from '../../platform/paths';
+import type { Platform } from '../../platform/platform';
+import { platformProvider } from '../../platform-provider';
+import { provider } from '../../state/provider';
+import { LyricsAiKey } from '../lyrics/lyrics-ai-key';
+import { BackupImport, type ImportChoices, type ImportResult } from './backup-import';
+import { BACKUP_VERSION, type BackupData, backupFileName, decodeBackup, encodeBackup } from './format/backup-data';
+
+const log = new Logger('BackupService');
+
+export const backupServiceProvider = provider(
+  'backupService',
+  (ref) => new BackupService(new BackupRepository(watchDatabase(ref)), ref.watch(platformProvider)),
+);
+
+/** Asks the person for a path; null when they chose none. */
+export type PickPath = () => Promise<string | null>;
+
+export type BackupValidationResult =
+  | { readonly code: 'valid' | 'emptyBackup' }
+  | {
+      readonly code: 'unsupportedVersion';
+      readonly backupVersion: number;
+      readonly supportedVersion: number;
+      readonly appVersion: string;
+    };
+
+/** Writes the library into one file, and merges such a file back. */
+export class BackupService {
+  readonly #repository: BackupRepository;
+  readonly #platform: Platform;
+
+  constructor(repository: BackupRepository, platform: Platform) {
+    this.#repository = repository;
+    this.#platform = platform;
+  }
+
+  /** Answers the path of the file, which is there whole or not at all; null when no folder was picked. */
+  async exportData(pickFolder: PickPath): Promise<string | null> {
+    const { clock, system, files } = this.#platform;
+    const name = backupFileName(clock.now());
+    const folder = await pickFolder();
+    if (folder === null) return null;
+    const { version, pathSeparator } = await system.information();
+    const path = new Paths(pathSeparator).join(folder, name);
+    await files.writeText(path, encodeBackup(await this.#collectBackupData(version)));
+    return path;
+  }
+
+  /** Null when no file was picked. */
+  async pickAndParseBackupFile(pickFile: PickPath): Promise<BackupData | null> {
+    const path = await pickFile();
+    return path === null ? null : this.parseBackupFile(path);
+  }
+
+  /** Fails for a file that can't be read or is no backup. */
+  async parseBackupFile(path: string): Promise<BackupData> {
+    try {
+      return decodeBackup(await this.#readUtf8(path));
+    } catch (error) {
+      log.warning(`解析备份文件失败: ${error}`);
+      throw error;
+    }
+  }
+
+  validateBackupData(data: BackupData): BackupValidationResult {
+    const { version, appVersion } = data;
+    if (version > BACKUP_VERSION) {
+      return { code: 'unsupportedVersion', backupVersion: version, supportedVersion: BACKUP_VERSION, appVersion };
+    }
+    const { playlists, tracks, playHistory, searchHistory, radioStations, lyricsMatches, settings } = data;
+    const lists = [playlists, tracks, playHistory, searchHistory, radioStations, lyricsMatches];
+    return { code: settings || lists.some((records) => records.length > 0) ? 'valid' : 'emptyBackup' };
+  }
+
+  importData(data: BackupData, choices: ImportChoices): Promise<ImportResult> {
+    return new BackupImport(this.#repository, new LyricsAiKey(this.#platform.secrets)).run(data, choices);
+  }
+
+  /** The stored records stand for themselves: the format writes the fields that it knows. */
+  async #collectBackupData(appVersion: string): Promise<BackupData> {
+    const stored = this.#repository;
+    const playlists = await stored.allPlaylists();
+    const tracks = await stored.allTracks();
+    const keys = new Map(tracks.map((track) => [track.id, TrackKey.of(track)]));
+    return {
+      version: BACKUP_VERSION,
+      appVersion,
+      playlists: playlists.map((playlist) => ({
+        ...playlist,
+        trackKeys: playlist.trackIds.flatMap((id) => keys.get(id) ?? []),
+      })),
+      tracks,
+      playHistory: await stored.allPlayHistory(),
+      searchHistory: await stored.allSearchHistory(),
+      radioStations: await stored.allRadioStations(),
+      settings: await stored.settingsOrNull(),
+      lyricsMatches: await stored.allLyricsMatches(),
+      exportedAt: this.#platform.clock.now(),
+    };
+  }
+
+  /** `readText` turns damaged bytes into U+FFFD, which a title may also hold. Only then are the bytes worth fetching. */
+  async #readUtf8(path: string): Promise<string> {
+    const { files } = this.#platform;
+    const text = await files.readText(path);
+    try {
+      if (text.includes('\uFFFD')) new TextDecoder('utf-8', { fatal: true }).decode(await files.readBytes(path));
+    } catch (cause) {
+      throw new SyntaxError('The file is not UTF-8', { cause });
+    }
+    // Editors on Windows put a byte-order mark before it.
+    return text.startsWith('\uFEFF') ? text.slice(1) : text;
+  }
+}

@@ -1,0 +1,118 @@
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { Settings } from '../../../data/models/settings';
+import { Track } from '../../../data/models/track';
+import { backupFileName, decodeBackup, encodeBackup } from './backup-data';
+import { formatBackupDate, parseBackupDate } from './backup-dates';
+
+beforeAll(() => void vi.stubEnv('TZ', 'Asia/Shanghai'));
+afterAll(() => void vi.unstubAllEnvs());
+
+const fileWith = (members: string) => `{"exportedAt": "2026-01-31", ${members}}`;
+const settingsOf = (json: string) => decodeBackup(fileWith(`"settings": ${json}`)).settings;
+const empty = () => decodeBackup('{"exportedAt": "2026-01-31T08:05:09.120"}');
+
+it('writes local times, leaves out what is not set, and indents by two', () => {
+  const match = {
+    trackUniqueKey: '歌\n',
+    lyricsSource: 'lrclib',
+    externalId: '1',
+    offsetMs: 0,
+    matchedAt: new Date(0),
+  };
+  expect(encodeBackup({ ...empty(), lyricsMatches: [match] })).toBe(`{
+  "version": 1,
+  "exportedAt": "2026-01-31T08:05:09.120",
+  "appVersion": "unknown",
+  "playlists": [],
+  "tracks": [],
+  "playHistory": [],
+  "searchHistory": [],
+  "radioStations": [],
+  "lyricsMatches": [
+    {
+      "trackUniqueKey": "歌\\n",
+      "lyricsSource": "lrclib",
+      "externalId": "1",
+      "matchedAt": "1970-01-01T08:00:00.000"
+    }
+  ]
+}`);
+  expect(encodeBackup(empty())).not.toContain('lyricsMatches');
+  expect(backupFileName(new Date('2026-01-31T00:05:09.120Z'))).toBe('qor_backup_2026-01-31T08-05-09.json');
+});
+
+it.each([
+  ['2026-01-31', '2026-01-31T00:00:00.000'],
+  ['2026-01-31 08', '2026-01-31T08:00:00.000'],
+  ['2026-01-31T08:05:09,5', '2026-01-31T08:05:09.500'],
+  ['2026-01-31T08:05:09.120956', '2026-01-31T08:05:09.120'],
+  ['2026-01-31T20:05:09Z', '2026-02-01T04:05:09.000'],
+  ['2026-01-31T08:05-0230', '2026-01-31T18:35:00.000'],
+  ['0099-01-31', '0099-01-31T00:00:00.000'],
+  ['+012026-01-31', '+012026-01-31T00:00:00.000'],
+  ['2026-13-01', null],
+  ['31 January 2026', null],
+])('reads the date %s as %s', (text, local) => {
+  const date = parseBackupDate(text);
+  expect(date && formatBackupDate(date)).toBe(local);
+});
+
+it.each([
+  '"version": 4.0',
+  '"version": 4e0',
+  '"version": "4"',
+  '"appVersion": 1.5',
+  '"tracks": {}',
+  '"tracks": [null]',
+  '"settings": 1.0',
+  '"settings": []',
+  '"settings": {"locale": false}',
+  '"settings": {"useNeteaseAuthForPlay": "yes"}',
+  '"playlists": [{"name": "A"}]',
+  '"playlists": [{"name": "A", "createdAt": "2026-01-31", "trackKeys": [1]}]',
+  '"searchHistory": [{"query": "a", "timestamp": "soon"}]',
+])('refuses a file with %s', (members) => {
+  expect(() => decodeBackup(fileWith(members))).toThrow(SyntaxError);
+});
+
+it('keeps real numbers real, and texts that look like them as they are', () => {
+  const settings = settingsOf('{"detailPanelWidth": 500, "lyricsWindowInactiveTextOpacity": 6e-1}');
+  const titles = [': 1.0, "a": 2.0', '{"#real": 3}', 'x\\'];
+  const tracks = titles.map((title) => new Track({ sourceType: 'youtube', sourceId: '1', title, durationMs: 1000.4 }));
+  const text = encodeBackup({ ...empty(), settings, tracks });
+  expect(text).toContain('"detailPanelWidth": 500.0,');
+  expect(text).toContain('"lyricsWindowInactiveTextOpacity": 0.6,');
+  expect(decodeBackup(text)).toMatchObject({ settings, tracks: titles.map((title) => ({ title, durationMs: 1000 })) });
+});
+
+it.each([{ detailPanelWidth: Number.NaN }, { primaryColor: Number.POSITIVE_INFINITY }])('writes no %o', (fields) => {
+  expect(() => encodeBackup({ ...empty(), settings: new Settings(fields) })).toThrow(RangeError);
+});
+
+it.each([
+  [
+    '{"neteaseStreamPriority": "audioOnly,muxed", "sourceSettings": 1.0}',
+    ['bilibili audioOnly,muxed false', 'youtube audioOnly,muxed,hls false', 'netease audioOnly,muxed true'],
+  ],
+  ['{"sourceSettings": [], "neteaseStreamPriority": 1}', []],
+  ['{"sourceSettings": [1, {"sourceId": "youtube"}]}', ['youtube  false']],
+])('reads the services of the settings %s', (json, entries) => {
+  expect(settingsOf(json)?.sourceSettings.map((entry) => Object.values(entry).join(' '))).toEqual(entries);
+});
+
+it('brings into form what older files and hands have left in the settings', () => {
+  const odd = {
+    lyricsAiTitleParsingModeIndex: 1,
+    lyricsAiTimeoutSeconds: 0,
+    homeRankingSourcePriority: 'netease,foo,netease',
+    disabledHomeRankingSources: 'netease,youtube,bilibili',
+    maxCacheSizeMB: null,
+  };
+  expect(settingsOf(JSON.stringify(odd))).toMatchObject({
+    lyricsAiTitleParsingModeIndex: 0,
+    lyricsAiTimeoutSeconds: 20,
+    homeRankingSourcePriority: 'netease,bilibili,youtube',
+    disabledHomeRankingSources: '',
+    maxCacheSizeMB: 16,
+  });
+});

@@ -1,0 +1,132 @@
+import { formatBackupDate } from './backup-dates';
+import {
+  date,
+  flag,
+  integer,
+  list,
+  omittedWhen,
+  optional,
+  record,
+  text,
+  type ValueOf,
+  withDefault,
+} from './backup-fields';
+import { parseJson, writeJson } from './backup-json';
+import { settingsBackup } from './settings-backup';
+
+/** Files of all versions up to this one are read by the same rules. */
+export const BACKUP_VERSION = 4;
+
+const playlistBackup = record({
+  name: text,
+  description: optional(text),
+  coverUrl: optional(text),
+  hasCustomCover: withDefault(flag, false),
+  sourceUrl: optional(text),
+  importSourceType: optional(text),
+  refreshIntervalHours: optional(integer),
+  lastRefreshed: optional(date),
+  notifyOnUpdate: withDefault(flag, true),
+  ownerName: optional(text),
+  ownerUserId: optional(text),
+  useAuthForRefresh: withDefault(flag, false),
+  isMix: withDefault(flag, false),
+  mixPlaylistId: optional(text),
+  mixSeedVideoId: optional(text),
+  trackKeys: list(text),
+  createdAt: date,
+  updatedAt: optional(date),
+  sortOrder: withDefault(integer, 0),
+});
+
+const trackBackup = record({
+  sourceId: text,
+  sourceType: text,
+  title: text,
+  artist: optional(text),
+  ownerId: optional(integer),
+  channelId: optional(text),
+  durationMs: optional(integer),
+  thumbnailUrl: optional(text),
+  viewCount: optional(integer),
+  pageCount: optional(integer),
+  cid: optional(integer),
+  pageNum: optional(integer),
+  parentTitle: optional(text),
+  isAvailable: withDefault(flag, true),
+  isVip: withDefault(flag, false),
+  unavailableReason: optional(text),
+  bilibiliAid: optional(integer),
+  originalSongId: optional(text),
+  originalSource: optional(text),
+  createdAt: date,
+  updatedAt: optional(date),
+});
+
+const playHistoryBackup = record({
+  sourceId: text,
+  sourceType: text,
+  cid: optional(integer),
+  pageNum: optional(integer),
+  title: text,
+  artist: optional(text),
+  durationMs: optional(integer),
+  thumbnailUrl: optional(text),
+  playedAt: date,
+});
+
+const searchHistoryBackup = record({ query: text, timestamp: date });
+
+const radioStationBackup = record({
+  url: text,
+  title: text,
+  thumbnailUrl: optional(text),
+  hostName: optional(text),
+  hostAvatarUrl: optional(text),
+  hostUid: optional(integer),
+  sourceType: text,
+  sourceId: text,
+  sortOrder: withDefault(integer, 0),
+  createdAt: date,
+  lastPlayedAt: optional(date),
+  isFavorite: withDefault(flag, false),
+});
+
+const lyricsMatchBackup = record({
+  trackUniqueKey: text,
+  lyricsSource: text,
+  externalId: text,
+  offsetMs: omittedWhen(withDefault(integer, 0), (offsetMs) => offsetMs === 0),
+  matchedAt: date,
+});
+
+const backupData = record({
+  version: withDefault(integer, 1),
+  exportedAt: date,
+  appVersion: withDefault(text, 'unknown'),
+  playlists: list(playlistBackup),
+  tracks: list(trackBackup),
+  playHistory: list(playHistoryBackup),
+  searchHistory: list(searchHistoryBackup),
+  radioStations: list(radioStationBackup),
+  settings: optional(settingsBackup),
+  lyricsMatches: omittedWhen(list(lyricsMatchBackup), (matches) => matches.length === 0),
+});
+
+/** What a backup file holds. It knows no ids: playlists name their tracks by `TrackKey`. */
+export type BackupData = ValueOf<typeof backupData>;
+export type PlaylistBackup = ValueOf<typeof playlistBackup>;
+export type TrackBackup = ValueOf<typeof trackBackup>;
+
+export function encodeBackup(data: BackupData): string {
+  return writeJson(backupData.toJson(data));
+}
+
+/** Fails with a `SyntaxError` at the first thing that is not as the format has it. */
+export function decodeBackup(fileText: string): BackupData {
+  return backupData.fromJson(parseJson(fileText), 'backup');
+}
+
+export function backupFileName(now: Date): string {
+  return `qor_backup_${formatBackupDate(now).replaceAll(':', '-').replace(/\..*/, '')}.json`;
+}

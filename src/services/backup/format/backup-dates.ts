@@ -1,0 +1,42 @@
+const DAY = /([+-]?\d{4,6})-?(0[1-9]|1[0-2])-?(0[1-9]|[12]\d|3[01])/;
+const TIME = /([01]\d|2[0-4])(?::?([0-5]\d)(?::?([0-5]\d|60)(?:[.,](\d+))?)?)?/;
+const ZONE = /([zZ])|([+-])(\d\d)(?::?(\d\d))?/;
+const DATE_TIME = new RegExp(`^${DAY.source}(?:[T ]${TIME.source}(?: ?(?:${ZONE.source}))?)?$`);
+
+/** Local time without a zone: "2026-01-31T08:05:09.120". */
+export function formatBackupDate(date: Date): string {
+  if (Number.isNaN(date.getTime())) throw new RangeError('An invalid date cannot be written');
+  const day = `${formatYear(date.getFullYear())}-${digits(date.getMonth() + 1, 2)}-${digits(date.getDate(), 2)}`;
+  const time = `${digits(date.getHours(), 2)}:${digits(date.getMinutes(), 2)}:${digits(date.getSeconds(), 2)}`;
+  return `${day}T${time}.${digits(date.getMilliseconds(), 3)}`;
+}
+
+/** ISO 8601; null for anything else. Without a zone it is local time, also a day alone, which `Date` takes for UTC. */
+export function parseBackupDate(text: string): Date | null {
+  const match = DATE_TIME.exec(text);
+  if (!match) return null;
+  const [, year, month, day, hours = 0, minutes = 0, seconds = 0, fraction = '', utc, sign, zoneHours, zoneMinutes] =
+    match;
+  const days = [Number(year), Number(month) - 1, Number(day)] as const;
+  const time = [Number(hours), Number(minutes), Number(seconds), Number(fraction.slice(0, 3).padEnd(3, '0'))] as const;
+  // The constructor would take the years below 100 for those after 1900.
+  const date = new Date(2000, 0, 1, 12);
+  if (utc || sign) {
+    const offsetMinutes = (sign === '-' ? -1 : 1) * (Number(zoneHours ?? 0) * 60 + Number(zoneMinutes ?? 0));
+    date.setUTCFullYear(...days);
+    date.setTime(date.setUTCHours(...time) - offsetMinutes * 60_000);
+  } else {
+    date.setFullYear(...days);
+    date.setHours(...time);
+  }
+  return Number.isNaN(date.getTime()) ? null : date;
+}
+
+function formatYear(year: number): string {
+  if (year >= 0 && year <= 9999) return digits(year, 4);
+  return (year < 0 ? '-' : '+') + digits(Math.abs(year), 6);
+}
+
+function digits(value: number, count: number): string {
+  return String(value).padStart(count, '0');
+}

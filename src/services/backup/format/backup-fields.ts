@@ -1,0 +1,106 @@
+import { formatBackupDate, parseBackupDate } from './backup-dates';
+import { isJsonObject, unwrapReal, wrapReal } from './backup-json';
+
+/** How a value stands in a backup. Unlike the database's properties, it reads nothing that is not of its type. */
+export interface Field<T> {
+  /** Undefined leaves the key out. */
+  toJson(value: T): unknown;
+  fromJson(json: unknown, key: string): T;
+}
+
+export type ValueOf<F> = F extends Field<infer T> ? T : never;
+
+function refuse(key: string, expected: string): never {
+  throw new SyntaxError(`"${key}" is not ${expected}`);
+}
+
+/** `JSON.stringify` would write null, and the backup would restore something else or nothing. */
+function finite(value: number): number {
+  if (!Number.isFinite(value)) throw new RangeError(`${value} cannot be written`);
+  return value;
+}
+
+export const text: Field<string> = {
+  toJson: (value) => value,
+  fromJson: (json, key) => (typeof json === 'string' ? json : refuse(key, 'a text')),
+};
+
+export const flag: Field<boolean> = {
+  toJson: (value) => value,
+  fromJson: (json, key) => (typeof json === 'boolean' ? json : refuse(key, 'true or false')),
+};
+
+export const integer: Field<number> = {
+  // One duration with a fraction would make the whole file unreadable.
+  toJson: (value) => Math.round(finite(value)),
+  fromJson: (json, key) => (typeof json === 'number' && Math.abs(json) <= 2 ** 63 ? json : refuse(key, 'an integer')),
+};
+
+export const real: Field<number> = {
+  toJson: (value) => wrapReal(finite(value)),
+  fromJson(json, key) {
+    const value = unwrapReal(json);
+    return typeof value === 'number' ? value : refuse(key, 'a number');
+  },
+};
+
+export const date: Field<Date> = {
+  toJson: formatBackupDate,
+  fromJson: (json, key) => parseBackupDate(text.fromJson(json, key)) ?? refuse(key, 'a date'),
+};
+
+/** Written when it is set. */
+export function optional<T>(field: Field<T>): Field<T | null> {
+  return {
+    toJson: (value) => (value === null ? undefined : field.toJson(value)),
+    fromJson: (json, key) => (json === undefined || json === null ? null : field.fromJson(json, key)),
+  };
+}
+
+/** Always written; the fallback is read for a key that is absent or null. */
+export function withDefault<T>(field: Field<T>, fallback: T): Field<T> {
+  return {
+    toJson: field.toJson,
+    fromJson: (json, key) => (json === undefined || json === null ? fallback : field.fromJson(json, key)),
+  };
+}
+
+export function omittedWhen<T>(field: Field<T>, isOmitted: (value: T) => boolean): Field<T> {
+  return { ...field, toJson: (value) => (isOmitted(value) ? undefined : field.toJson(value)) };
+}
+
+/** Brought into form on the way out and on the way in. */
+export function normalized<T>(field: Field<T>, normalize: (value: T) => T): Field<T> {
+  return {
+    toJson: (value) => field.toJson(normalize(value)),
+    fromJson: (json, key) => normalize(field.fromJson(json, key)),
+  };
+}
+
+/** Empty when absent or null. */
+export function list<T>(item: Field<T>): Field<readonly T[]> {
+  const items: Field<readonly T[]> = {
+    toJson: (values) => values.map((value) => item.toJson(value)),
+    fromJson: (json, key) =>
+      Array.isArray(json) ? json.map((element) => item.fromJson(element, key)) : refuse(key, 'a list'),
+  };
+  return withDefault(items, []);
+}
+
+/** Writes these keys in this order, whatever else the value has, and reads no others. */
+export function record<T extends object>(fields: { readonly [Key in keyof T]: Field<T[Key]> }): Field<Readonly<T>> {
+  const keys = Object.keys(fields) as (keyof T & string)[];
+  return {
+    toJson(value) {
+      const json: Record<string, unknown> = {};
+      for (const key of keys) json[key] = fields[key].toJson(value[key]);
+      return json;
+    },
+    fromJson(json, ownKey) {
+      if (!isJsonObject(json)) refuse(ownKey, 'an object');
+      const value: Partial<T> = {};
+      for (const key of keys) value[key] = fields[key].fromJson(json[key], key);
+      return value as T;
+    },
+  };
+}
