@@ -3,12 +3,13 @@ import { join } from 'node:path';
 import type { ApplicationFolders } from '../src/platform/files';
 import { type AudioEngineOptions, HostAudioEngines } from './audio-engine/host-audio-engines';
 import { HostWorkers } from './jobs/workers';
+import type { RewriteUrl } from './network/diversion';
 import { HostHttp } from './network/http';
 import { ImageFiles } from './network/image-files';
 import { HostImages, ImageRelay } from './network/images';
 import { HostMedia } from './network/media/host-media';
 import { MediaRelay } from './network/media/media-relay';
-import { Outgoing, type RewriteUrl } from './network/outgoing';
+import { Outgoing } from './network/outgoing';
 import { LentPlatform } from './server/lent-platform';
 import { HostDatabases } from './storage/database';
 import { HostFiles } from './storage/files';
@@ -74,7 +75,8 @@ export class Machine {
 
   /** What one page is lent, which finds `serve` at the origin. Disposing it ends all that the page left running. */
   lend(origin: string): LentPlatform {
-    const { folders, systemName, audioEngine, version, repository, lookUpHost, jobThreadFile } = this.#options;
+    const { folders, systemName, audioEngine, version, repository, lookUpHost, jobThreadFile, rewriteUrl } =
+      this.#options;
     return new LentPlatform({
       systemName,
       audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media }),
@@ -85,7 +87,7 @@ export class Machine {
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       loginWindows: new HostLoginWindows(this.loginBrowsers),
-      workers: new HostWorkers(jobThreadFile),
+      workers: new HostWorkers(jobThreadFile, { dataFolder: folders.data, diversion: rewriteUrl?.server }),
       system: new HostSystem({ version, repository, access: this.#access, warnings: this.#warnings, lookUpHost }),
     });
   }

@@ -3,7 +3,7 @@ import manifest from '../package.json';
 import { checkAudioEngine } from './audio-engine/host-audio-engines';
 import { claimInstance } from './instance';
 import { Machine } from './machine';
-import type { RewriteUrl } from './network/outgoing';
+import type { RewriteUrl } from './network/diversion';
 import type { StartOptions } from './options';
 import { HostServer } from './server/server';
 import { createFolders } from './storage/folders';

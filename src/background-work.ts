@@ -1,5 +1,6 @@
 import { accountStatusCheckProvider } from './providers/account/account-checks';
 import { playbackSettingsProvider } from './providers/audio/playback-settings';
+import { startupDownloadSyncProvider } from './providers/download/startup-download-sync';
 import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
 import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
@@ -11,6 +12,7 @@ const work: readonly Provider<unknown>[] = [
   accountStatusCheckProvider,
   radioControllerProvider,
   autoRefreshServiceProvider,
+  startupDownloadSyncProvider,
 ];
 
 /** Once the library is open and the first screen stands. */

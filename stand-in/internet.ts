@@ -1,3 +1,5 @@
+import { divertTo, type RewriteUrl } from '../host/network/diversion';
+
 export const STAND_IN_REPOSITORY = 'stand-in/qor';
 
 /** What the host's part of QOR is given to take the stand-in for the internet. */
@@ -5,7 +7,7 @@ export interface Internet {
   /** Where the stand-in publishes a new version of QOR. */
   readonly repository: string;
   /** Where the stand-in answers for an address of the internet. Addresses of this machine stay as they are. */
-  rewriteUrl(url: string): string;
+  readonly rewriteUrl: RewriteUrl;
   /** Fails while the stand-in is offline. */
   lookUpHost(): Promise<string[]>;
 }
@@ -13,11 +15,7 @@ export interface Internet {
 export function internetAt(standInUrl: string): Internet {
   return {
     repository: STAND_IN_REPOSITORY,
-    rewriteUrl(url) {
-      const { protocol, hostname, host, pathname, search } = new URL(url);
-      const isOfInternet = /^https?:$/.test(protocol) && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
-      return isOfInternet ? `${standInUrl}/${host}${pathname}${search}` : url;
-    },
+    rewriteUrl: divertTo(standInUrl),
     async lookUpHost() {
       await fetch(`${standInUrl}/_requests`, { method: 'HEAD' });
       return ['127.0.0.1'];

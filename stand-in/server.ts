@@ -5,8 +5,9 @@ import { pipeline } from 'node:stream/promises';
 import { bilibiliRoutes } from './bilibili/bilibili';
 import { bilibiliWebLoginRoutes } from './bilibili/bilibili-web-login';
 import { defaultControl, type StandInControl } from './control';
-import { failAsTold } from './failures';
+import { answerAsTold } from './failures';
 import { type Internet, internetAt } from './internet';
+import { noiseRoutes } from './music/noise';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
 import { neteaseWebLoginRoutes } from './netease/netease-web-login';
@@ -27,6 +28,7 @@ const routes: readonly Route[] = [
   ...playlistLinkRoutes,
   ...lyricsRoutes,
   ...pictureRoutes,
+  ...noiseRoutes,
   ...releaseRoutes,
 ];
 
@@ -99,10 +101,12 @@ async function answer(
     control,
   };
   requests.push(request);
-  const failure = await failAsTold(request);
-  if (failure) return failure;
+  return answerAsTold(request, answerAsEver);
+}
+
+async function answerAsEver(request: StandInRequest): Promise<StandInResponse> {
   const route = findRoute(request);
-  return route ? route.answer(request) : { status: 404, body: `Nothing answers for ${host}${path}.` };
+  return route ? route.answer(request) : { status: 404, body: `Nothing answers for ${request.host}${request.path}.` };
 }
 
 function describe(request: StandInRequest) {

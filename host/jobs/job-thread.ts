@@ -1,14 +1,18 @@
 import { parentPort, workerData } from 'node:worker_threads';
+import { divertTo } from '../network/diversion';
+import { Outgoing } from '../network/outgoing';
+import { FolderAccess } from '../storage/folder-access';
+import { downloadJobs } from './downloads/download-jobs';
 import { folderSize } from './folder-size';
-import type { Job } from './job';
+import type { Job, JobSurroundings } from './job';
 
 /** Every job that a worker thread can be asked for. */
-const jobs: Readonly<Record<string, Job>> = { folderSize };
+const jobs: Readonly<Record<string, Job>> = { folderSize, ...downloadJobs };
 
 const port = parentPort;
 if (!port) throw new Error('Jobs run on worker threads');
 
-const { name, parameters } = workerData as { name: string; parameters: unknown };
+const { name, parameters, dataFolder, diversion } = workerData as JobSurroundings & { name: string; parameters: never };
 const job = Object.hasOwn(jobs, name) ? jobs[name] : undefined;
 if (!job) throw new Error(`There is no job named ${name}`);
 
@@ -16,5 +20,10 @@ const cancellation = new AbortController();
 port.once('message', () => cancellation.abort());
 port.unref();
 
-const report = (message: unknown) => port.postMessage({ message });
-port.postMessage({ result: await job(parameters, { signal: cancellation.signal, report }) });
+const result = await job(parameters, {
+  signal: cancellation.signal,
+  access: new FolderAccess(dataFolder),
+  outgoing: new Outgoing(diversion ? divertTo(diversion) : undefined),
+  report: (message) => port.postMessage({ message }),
+});
+port.postMessage({ result });

@@ -2,20 +2,23 @@ import { Worker } from 'node:worker_threads';
 import { RpcTarget } from 'capnweb';
 import type { JobValue, RunningJob, Workers } from '../../src/platform/workers';
 import { PageListener } from '../server/page-listener';
+import type { JobSurroundings } from './job';
 
 export class HostWorkers extends RpcTarget implements Workers {
   readonly #threadFile: URL;
+  readonly #surroundings: JobSurroundings;
   readonly #running = new Set<HostJob>();
 
-  constructor(threadFile: URL) {
+  constructor(threadFile: URL, surroundings: JobSurroundings) {
     super();
     this.#threadFile = threadFile;
+    this.#surroundings = surroundings;
   }
 
   async run(name: string, parameters: JobValue, onMessage: (message: JobValue) => void): Promise<RunningJob> {
     // First, for it fails without a callback: a thread that nobody listens to ends the host with its error.
     const listener = new PageListener(onMessage);
-    const worker = new Worker(this.#threadFile, { workerData: { name, parameters } });
+    const worker = new Worker(this.#threadFile, { workerData: { ...this.#surroundings, name, parameters } });
     const job = new HostJob(worker, listener);
     this.#running.add(job);
     worker.once('exit', () => this.#running.delete(job));

@@ -2,9 +2,7 @@ import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { addAbortSignal } from 'node:stream';
 import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src/platform/http';
-
-/** Sends what was meant for one address to another: the stand-in for the online services. */
-export type RewriteUrl = (url: string) => string;
+import type { RewriteUrl } from './diversion';
 
 type Headers = Readonly<Record<string, string>>;
 
@@ -29,7 +27,7 @@ const keptConnections = agents({ keepAlive: true });
 const freshConnections = agents({ keepAlive: false });
 
 const LONG_SILENCE_MS = 120_000;
-const REDIRECTS = [301, 302, 303, 307, 308];
+export const REDIRECTS = [301, 302, 303, 307, 308];
 /** Change nothing on the server, so it does no harm when they arrive twice. */
 const REPEATABLE_METHODS = ['GET', 'HEAD'];
 const LOGIN_HEADERS = ['cookie', 'authorization'];

@@ -6,6 +6,7 @@ import { setTimeout } from 'node:timers/promises';
 import type { StandInRequest, StandInResponse } from '../route';
 import { cachedFile, ffmpeg } from './ffmpeg';
 import { SAMPLE_RATE, synthesizePhrase } from './music';
+import { answerWithRanges } from './ranges';
 
 /** AAC in an MP4 file, Opus in a WebM file, or AAC as HLS playlists have it. */
 export type AudioFileFormat = 'm4a' | 'webm' | 'ts';
@@ -35,7 +36,6 @@ export async function audioFile({ pitch, durationMs }: Sound, format: AudioFileF
   );
 }
 
-/** Answers as a file server does, with ranges. */
 export async function answerWithAudio(
   request: StandInRequest,
   sound: Sound,
@@ -43,19 +43,7 @@ export async function answerWithAudio(
 ): Promise<StandInResponse> {
   const path = await audioFile(sound, format);
   const { size } = await stat(path);
-  const headers = { 'content-type': mediaTypes[format], 'accept-ranges': 'bytes' };
-  const range = /^bytes=(\d*)-(\d*)$/.exec(request.headers.range ?? '');
-  if (!range) return { headers: { ...headers, 'content-length': `${size}` }, body: createReadStream(path) };
-
-  const [, from, to] = range;
-  const start = from ? Number(from) : Math.max(0, size - Number(to));
-  const end = from && to ? Math.min(Number(to), size - 1) : size - 1;
-  if (start > end) return { status: 416, headers: { 'content-range': `bytes */${size}` } };
-  return {
-    status: 206,
-    headers: { ...headers, 'content-length': `${end - start + 1}`, 'content-range': `bytes ${start}-${end}/${size}` },
-    body: createReadStream(path, { start, end }),
-  };
+  return answerWithRanges(request, mediaTypes[format], size, (range) => createReadStream(path, range));
 }
 
 /** An endless FLV stream of sound and picture, as a live room sends it. It ends when the listener leaves. */

@@ -9,6 +9,8 @@ const MAXIMUM_REDIRECTS = 5;
 /** YouTube sends larger ranges, and those without an end, no faster than they are played. */
 const PIECE_BYTES = 10 * 1_048_576;
 
+type Sender = Pick<Outgoing, 'send'>;
+
 export interface MediaRequest {
   readonly url: string;
   readonly headers?: Readonly<Record<string, string>> | undefined;
@@ -38,7 +40,7 @@ export class PieceRefusedError extends Error {
 }
 
 /** A medium or a range of it as one answer, however many requests its server needs to send it at full speed. */
-export async function fetchMedia(outgoing: Outgoing, request: MediaRequest): Promise<MediaAnswer> {
+export async function fetchMedia(outgoing: Sender, request: MediaRequest): Promise<MediaAnswer> {
   const wanted = rangeToFetchInPieces(request);
   const first = await ask(outgoing, request, wanted ? firstPieceOf(wanted) : request.range);
   const sent = first.status === 206 ? readContentRange(first.headers['content-range']) : null;
@@ -80,7 +82,7 @@ function firstPieceOf({ start, end }: ByteRange): string {
   return `bytes=${start}-${Math.min(end, start + PIECE_BYTES - 1)}`;
 }
 
-async function askForPiece(outgoing: Outgoing, request: MediaRequest, rest: ByteRange, size: number) {
+async function askForPiece(outgoing: Sender, request: MediaRequest, rest: ByteRange, size: number) {
   const piece = await ask(outgoing, request, firstPieceOf(rest));
   const sent = readContentRange(piece.headers['content-range']);
   if (piece.status === 206 && sent?.start === rest.start && sent.size === size) return piece;
@@ -89,7 +91,7 @@ async function askForPiece(outgoing: Outgoing, request: MediaRequest, rest: Byte
   throw httpFailure('connection', 'The server sent another piece than was asked for');
 }
 
-async function ask(outgoing: Outgoing, request: MediaRequest, range: string | undefined): Promise<MediaAnswer> {
+async function ask(outgoing: Sender, request: MediaRequest, range: string | undefined): Promise<MediaAnswer> {
   const { message, url } = await outgoing.send({
     url: request.url,
     method: request.method ?? 'GET',

@@ -132,6 +132,15 @@ export class Track {
     });
   }
 
+  /** The track stays in its playlists. Answers the entries that lost their file, as they were. */
+  clearDownloadPaths(isGone: (path: string) => boolean): PlaylistDownloadInfo[] {
+    const lost = this.playlistInfo.filter((info) => info.isDownloaded && isGone(info.downloadPath));
+    this.playlistInfo = this.playlistInfo.map((info) =>
+      lost.includes(info) ? new PlaylistDownloadInfo({ ...info, downloadPath: '' }) : info,
+    );
+    return lost;
+  }
+
   clearAllDownloadPaths(): void {
     this.playlistInfo = this.playlistInfo.map((info) => new PlaylistDownloadInfo({ ...info, downloadPath: '' }));
   }

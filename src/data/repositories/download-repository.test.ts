@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { trackSchema } from '../database/schemas/track-schema';
 import { DownloadTask, downloadStatuses } from '../models/download-task';
+import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import { Track } from '../models/track';
 import { DownloadRepository } from './download-repository';
 
@@ -43,7 +44,9 @@ it('notes progress and status of a task that is still there', async () => {
   await repository.saveTask(new DownloadTask({ trackId: 1, totalBytes: 100 }));
 
   await repository.updateTaskStatus(1, 'failed', 'No route');
-  await repository.updateTaskProgress(1, 0.5, 50, null);
+  await repository.updateTask(1, (task) =>
+    Object.assign(task, { progress: 0.5, downloadedBytes: 50, totalBytes: null }),
+  );
   await repository.updateTaskStatus(1, 'completed');
   await repository.updateTaskStatus(99, 'failed');
 
@@ -60,22 +63,21 @@ it('notes progress and status of a task that is still there', async () => {
 });
 
 it.each([
-  [
-    { id: 4, name: 'Mix' },
-    { playlistId: 4, playlistName: 'Mix', downloadPath: '/a.m4a' },
-  ],
-  [null, { playlistId: 0, playlistName: '', downloadPath: '/a.m4a' }],
-])('records a finished file on the task and its track (playlist: %o)', async (playlist, info) => {
+  [{ id: 4, name: 'Mix' }, [{ playlistId: 4, playlistName: 'Mix', downloadPath: '/a.m4a' }]],
+  [null, [{ downloadPath: '' }, { playlistId: 0, playlistName: '', downloadPath: '/a.m4a' }]],
+  [{ id: 9, name: 'Gone' }, [{ downloadPath: '' }, { playlistId: 0, playlistName: 'Gone', downloadPath: '/a.m4a' }]],
+])('records a finished file on the task and its track (playlist: %o)', async (playlist, entries) => {
   const { db, repository } = await openRepository();
   const tracks = db.collection(trackSchema);
-  await tracks.put(new Track({ sourceId: 'a', sourceType: 'youtube', title: 'A' }));
+  const playlistInfo = [new PlaylistDownloadInfo({ playlistId: 4 })];
+  await tracks.put(new Track({ sourceId: 'a', sourceType: 'youtube', title: 'A', playlistInfo }));
   await repository.saveTask(
     new DownloadTask({ trackId: 1, playlistId: playlist?.id ?? null, playlistName: playlist?.name ?? null }),
   );
 
   await repository.completeTaskWithDownloadPath(1, '/a.m4a');
 
-  expect((await tracks.get(1))?.playlistInfo).toMatchObject([info]);
+  expect((await tracks.get(1))?.playlistInfo).toMatchObject(entries);
   expect(await repository.getTaskById(1)).toMatchObject({ status: 'completed', savePath: '/a.m4a' });
 });
 

@@ -1,15 +1,24 @@
 import { Logger } from '../../core/logging/logger';
+import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import { changeRecord } from '../database/change-record';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
+import { watchDatabase } from '../database/database-provider';
 import { downloadTaskSchema } from '../database/schemas/download-task-schema';
 import { trackSchema } from '../database/schemas/track-schema';
 import type { DownloadStatus, DownloadTask } from '../models/download-task';
+import { PlaylistDownloadInfo } from '../models/playlist-download-info';
+import type { Track } from '../models/track';
 
 const log = new Logger('DownloadRepository');
 
 const byPriority = 'priority, id';
+
+export const downloadRepositoryProvider = provider(
+  'downloadRepository',
+  (ref) => new DownloadRepository(watchDatabase(ref)),
+);
 
 export class DownloadRepository {
   readonly #db: Database;
@@ -44,8 +53,8 @@ export class DownloadRepository {
     return this.#tasks.watch({ orderBy: byPriority });
   }
 
-  getTasksByStatus(status: DownloadStatus): Promise<DownloadTask[]> {
-    return this.#tasks.query({ where: 'status = ?', parameters: [status], orderBy: byPriority });
+  getTasksByStatus(status: DownloadStatus, limit?: number): Promise<DownloadTask[]> {
+    return this.#tasks.query({ where: 'status = ?', parameters: [status], orderBy: byPriority, limit });
   }
 
   /** A new task with it runs after all others. */
@@ -64,22 +73,14 @@ export class DownloadRepository {
     return new Map(tasks.map((task) => [task.savePath ?? '', task]));
   }
 
-  async updateTaskProgress(
-    id: number,
-    progress: number,
-    downloadedBytes: number,
-    totalBytes: number | null,
-  ): Promise<void> {
-    await this.#change(id, (task) => {
-      task.progress = progress;
-      task.downloadedBytes = downloadedBytes;
-      task.totalBytes = totalBytes;
-    });
+  /** Changes the record as it is stored at that moment. One that was deleted stays so. */
+  async updateTask(id: number, change: (task: DownloadTask) => void): Promise<void> {
+    await changeRecord(this.#db, downloadTaskSchema, { where: 'id = ?', parameters: [id] }, change);
   }
 
   /** Without a message, the last one stays. */
   async updateTaskStatus(id: number, status: DownloadStatus, errorMessage?: string): Promise<void> {
-    await this.#change(id, (task) => {
+    await this.updateTask(id, (task) => {
       task.status = status;
       if (status === 'completed') task.completedAt = this.#db.now();
       task.errorMessage = errorMessage ?? task.errorMessage;
@@ -97,7 +98,7 @@ export class DownloadRepository {
       if (!track) throw new Error(`Track not found for completed download: ${task.trackId}`);
 
       const now = tx.now();
-      track.setDownloadPath(task.playlistId ?? 0, savePath, task.playlistName ?? undefined);
+      recordFile(track, task, savePath);
       track.updatedAt = now;
       task.status = 'completed';
       task.completedAt = now;
@@ -143,10 +144,6 @@ export class DownloadRepository {
     return this.#tasks.delete(id);
   }
 
-  async #change(id: number, change: (task: DownloadTask) => void): Promise<void> {
-    await changeRecord(this.#db, downloadTaskSchema, { where: 'id = ?', parameters: [id] }, change);
-  }
-
   async #changeStatuses(where: string, status: DownloadStatus): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       const collection = tx.collection(downloadTaskSchema);
@@ -154,5 +151,15 @@ export class DownloadRepository {
       for (const task of tasks) task.status = status;
       await collection.putMany(tasks);
     });
+  }
+}
+
+/** An entry with a playlist's id makes the track a member. If it has left meanwhile, the file is recorded without. */
+function recordFile(track: Track, { playlistId, playlistName }: DownloadTask, downloadPath: string): void {
+  if (playlistId && track.belongsToPlaylist(playlistId)) {
+    track.setDownloadPath(playlistId, downloadPath, playlistName ?? undefined);
+  } else if (!track.allDownloadPaths.includes(downloadPath)) {
+    const entry = new PlaylistDownloadInfo({ playlistName: playlistName ?? '', downloadPath });
+    track.playlistInfo = [...track.playlistInfo, entry];
   }
 }

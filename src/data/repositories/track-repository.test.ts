@@ -171,12 +171,11 @@ it('forgets a file without taking the track out of the playlist', async () => {
   expect((await repository.getAllTracksWithDownloads()).map(({ id }) => id)).toEqual([track.id]);
 
   await clock.advance(1000);
-  await repository.clearDownloadPathForPlaylist(track.id, 1);
+  expect(await repository.clearDownloadPaths((path) => path === '/a')).toEqual([1]);
   await repository.updateBilibiliAid(track.id, 170001);
   const savedAt = clock.now();
   await clock.advance(1000);
-  await repository.clearDownloadPathForPlaylist(track.id, 1);
-  await repository.clearDownloadPathForPlaylist(99, 1);
+  expect(await repository.clearDownloadPaths((path) => path === '/a')).toEqual([]);
 
   expect(await repository.getById(track.id)).toMatchObject({
     playlistInfo: [entry(1, ''), entry(2, '/b')],

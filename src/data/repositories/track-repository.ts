@@ -105,14 +105,16 @@ export class TrackRepository {
     });
   }
 
-  /** The track stays in the playlist. */
-  async clearDownloadPathForPlaylist(id: number, playlistId: number): Promise<void> {
-    await this.#db.writeTxn(async (tx) => {
+  /** Forgets these files, whichever tracks name them. Answers the playlists that lost one, ascending. */
+  async clearDownloadPaths(isGone: (path: string) => boolean): Promise<number[]> {
+    return this.#db.writeTxn(async (tx) => {
       const repository = new TrackRepository(tx);
-      const track = await repository.getById(id);
-      if (!track?.playlistInfo.some((info) => info.playlistId === playlistId && info.isDownloaded)) return;
-      track.clearDownloadPathForPlaylist(playlistId);
-      await repository.save(track);
+      const tracks = (await repository.getAllTracksWithDownloads()).filter((track) =>
+        track.allDownloadPaths.some(isGone),
+      );
+      const playlistIds = tracks.flatMap((track) => track.clearDownloadPaths(isGone)).map((info) => info.playlistId);
+      if (tracks.length > 0) await repository.saveAll(tracks);
+      return [...new Set(playlistIds)].filter((id) => id > 0).sort((a, b) => a - b);
     });
   }
 

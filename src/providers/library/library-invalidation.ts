@@ -1,5 +1,6 @@
 import { LibraryInvalidationCoordinator } from '../../services/library/library-invalidation-coordinator';
 import { provider, providerFamily } from '../../state/provider';
+import { downloadedCategoriesProvider, downloadedCategoryTracksProvider } from '../download/downloaded-categories';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
 
 // Whoever shows the tracks or the cover of a playlist watches these: they are made anew when that has changed.
@@ -17,6 +18,8 @@ export const libraryInvalidationCoordinatorProvider = provider(
         ref.invalidate(playlistCoverChangeProvider(id));
         ref.invalidate(anyPlaylistCoverChangeProvider);
       },
+      invalidateDownloadedCategories: () => ref.invalidate(downloadedCategoriesProvider),
+      invalidateDownloadedCategoryTracks: (folder) => ref.invalidate(downloadedCategoryTracksProvider(folder)),
       clearFileExistsCache: () => ref.read(fileExistsCacheProvider.notifier).clearAll(),
     }),
 );

@@ -57,39 +57,20 @@ export class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
 
   protected build(): PlaylistDetailState {
     this.ref.watch(playlistServiceProvider);
-    this.ref.listen(playlistTracksChangeProvider(this.#playlistId), () => void this.loadPlaylist());
+    this.ref.listen(playlistTracksChangeProvider(this.#playlistId), () => void this.refreshTracks());
     queueMicrotask(() => void this.loadPlaylist());
     return initialState;
   }
 
   /** Reads the playlist with as many tracks as are shown, which stay until the new ones are there. */
-  async loadPlaylist(): Promise<void> {
-    const isLatest = this.#beginLoad();
-    const { nextOffset, totalTrackCount } = this.state;
-    this.state = { ...this.state, isLoading: true, isLoadingMore: false, error: null };
-    try {
-      const limit = Math.max(nextOffset ?? totalTrackCount, PAGE_SIZE);
-      const found = await this.#service.getPlaylistWithTracks(this.#playlistId, { limit });
-      if (!isLatest()) return;
-      if (!found) {
-        this.state = { ...initialState, isLoading: false, error: t.importSource.playlistNotFound };
-      } else if (found.playlist.isMix) {
-        await this.#loadMix(found.playlist, isLatest);
-      } else {
-        const { playlist, nextOffset } = found;
-        const tracks = keepUnchanged(this.state.tracks, found.tracks);
-        this.state = {
-          ...initialState,
-          playlist,
-          tracks,
-          nextOffset,
-          totalTrackCount: playlist.trackCount,
-          isLoading: false,
-        };
-      }
-    } catch (error) {
-      if (isLatest()) this.#fail('loadPlaylist failed', error);
-    }
+  loadPlaylist(): Promise<void> {
+    return this.#load(null);
+  }
+
+  /** Follows a change of the library. That holds no tracks of a Mix, so those that are shown stay. */
+  async refreshTracks(): Promise<void> {
+    const { playlist, tracks } = this.state;
+    await this.#load(playlist?.isMix && tracks.length > 0 ? tracks : null);
   }
 
   async loadMore(): Promise<void> {
@@ -125,6 +106,37 @@ export class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
 
   get #service() {
     return this.ref.read(playlistServiceProvider);
+  }
+
+  async #load(mixTracks: readonly Track[] | null): Promise<void> {
+    const isLatest = this.#beginLoad();
+    const { nextOffset, totalTrackCount } = this.state;
+    this.state = { ...this.state, isLoading: true, isLoadingMore: false, error: null };
+    try {
+      const limit = Math.max(nextOffset ?? totalTrackCount, PAGE_SIZE);
+      const found = await this.#service.getPlaylistWithTracks(this.#playlistId, { limit });
+      if (!isLatest()) return;
+      if (!found) {
+        this.state = { ...initialState, isLoading: false, error: t.importSource.playlistNotFound };
+      } else if (mixTracks) {
+        this.state = { ...initialState, playlist: found.playlist, tracks: mixTracks, isLoading: false };
+      } else if (found.playlist.isMix) {
+        await this.#loadMix(found.playlist, isLatest);
+      } else {
+        const { playlist, nextOffset } = found;
+        const tracks = keepUnchanged(this.state.tracks, found.tracks);
+        this.state = {
+          ...initialState,
+          playlist,
+          tracks,
+          nextOffset,
+          totalTrackCount: playlist.trackCount,
+          isLoading: false,
+        };
+      }
+    } catch (error) {
+      if (isLatest()) this.#fail('loadPlaylist failed', error);
+    }
   }
 
   /** What an older load still brings is dropped. */

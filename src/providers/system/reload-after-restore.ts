@@ -3,6 +3,8 @@ import type { Container } from '../../state/container';
 import type { Provider } from '../../state/provider';
 import { audioSettingsProvider } from '../audio/audio-settings';
 import { playbackSettingsProvider } from '../audio/playback-settings';
+import { downloadPathProvider } from '../download/download-path';
+import { downloadSettingsProvider } from '../download/download-settings';
 import { searchHistoryManagerProvider } from '../search/search-history';
 import { homeRankingSettingsProvider } from '../settings/home-ranking';
 import { imageCacheLimitProvider } from '../settings/image-cache';
@@ -21,6 +23,8 @@ const settingsHolders: readonly Provider<unknown>[] = [
   homeRankingSettingsProvider,
   imageCacheLimitProvider,
   layoutSettingsProvider,
+  downloadSettingsProvider,
+  downloadPathProvider,
 ];
 
 /** Has everything read again that a restored backup has changed. What watches the database, as the playlists do, knows. */

@@ -1,6 +1,8 @@
+import type { Track } from '../../data/models/track';
 import type { SettingsRepository } from '../../data/repositories/settings-repository';
 import { Paths } from '../../platform/paths';
 import type { Platform } from '../../platform/platform';
+import { audioFileName, UNCATEGORIZED } from './download-layout';
 
 /** What file systems refuse in names, and the full-width twins that they take. */
 const FULL_WIDTH: Readonly<Record<string, string>> = {
@@ -15,14 +17,42 @@ const FULL_WIDTH: Readonly<Record<string, string>> = {
   '|': '｜',
 };
 const MAXIMUM_LENGTH = 200;
+/** What Linux and Android allow in one name. */
+const MAXIMUM_BYTES = 255;
 const WINDOWS_DEVICE = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
 
+export async function pathsOf({ system }: Platform): Promise<Paths> {
+  return new Paths((await system.information()).pathSeparator);
+}
+
 /** The folder below which each playlist has a folder of downloads. It may not exist yet. */
-export async function getDefaultBaseDir(settings: SettingsRepository, { files, system }: Platform): Promise<string> {
+export async function getDefaultBaseDir(settings: SettingsRepository, platform: Platform): Promise<string> {
   const { customDownloadDir } = await settings.get();
   if (customDownloadDir) return customDownloadDir;
-  const [{ documents }, { pathSeparator }] = await Promise.all([files.folders(), system.information()]);
-  return new Paths(pathSeparator).join(documents, 'QOR');
+  const [paths, folders] = await Promise.all([pathsOf(platform), platform.files.folders()]);
+  return unchosenBaseDir(paths, folders);
+}
+
+/** A phone has an `externalStorage`, "Android/data/<application>/files" on the storage that holds its music. */
+export function unchosenBaseDir(paths: Paths, folders: { documents: string; externalStorage?: string }): string {
+  const { documents, externalStorage } = folders;
+  return externalStorage ? paths.join(externalStorage, '../../../..', 'Music', 'QOR') : paths.join(documents, 'QOR');
+}
+
+/** The track's audio file. No name can lead out of the base folder. */
+export function computeDownloadPath(paths: Paths, baseDir: string, playlistName: string | null, track: Track): string {
+  const videoFolder = `${sanitizeFileName(track.sourceId)}_${sanitizeFileName(track.parentTitle ?? track.title)}`;
+  return paths.join(baseDir, categoryFolderName(playlistName), shortened(videoFolder), audioFileName(track));
+}
+
+export function categoryFolderName(playlistName: string | null): string {
+  return playlistName === null ? UNCATEGORIZED : shortened(sanitizeFileName(playlistName));
+}
+
+/** The base folder itself counts as inside. */
+export function isPathInsideBase(paths: Paths, path: string, baseDir: string): boolean {
+  const asFolder = (each: string) => paths.normalise(each).replace(/[\\/]?$/, paths.separator);
+  return asFolder(path).startsWith(asFolder(baseDir));
 }
 
 /** A name that serves for a file or folder everywhere; never empty. */
@@ -32,6 +62,12 @@ export function sanitizeFileName(name: string): string {
     .trim()
     .replace(/\.+$/, '');
   return avoidWindowsReservedName(avoidWindowsReservedName(safe).slice(0, MAXIMUM_LENGTH)) || 'untitled';
+}
+
+/** By whole characters. A name that was cut in the middle of one would be another on the disk. */
+function shortened(name: string): string {
+  const { read } = new TextEncoder().encodeInto(name, new Uint8Array(MAXIMUM_BYTES));
+  return name.slice(0, read).replace(/\p{Surrogate}$/u, '');
 }
 
 function avoidWindowsReservedName(name: string): string {

@@ -30,16 +30,16 @@ export interface DownloadStateChange {
 
 /** Whoever changes the library tells what changed; exactly the views that show it are brought up to date. */
 export class LibraryInvalidationCoordinator {
-  readonly #views: Partial<LibraryViews>;
+  readonly #views: LibraryViews;
 
-  constructor(views: Partial<LibraryViews>) {
+  constructor(views: LibraryViews) {
     this.#views = views;
   }
 
   playlistsChanged(ids: readonly number[], { tracksChanged = true, coverChanged = true }: PlaylistsChange = {}): void {
     for (const id of new Set(ids)) {
-      if (tracksChanged) this.#views.invalidatePlaylistDetail?.(id);
-      if (coverChanged) this.#views.invalidatePlaylistCover?.(id);
+      if (tracksChanged) this.#views.invalidatePlaylistDetail(id);
+      if (coverChanged) this.#views.invalidatePlaylistCover(id);
     }
   }
 
@@ -58,10 +58,10 @@ export class LibraryInvalidationCoordinator {
     fileExistsChanged = true,
     includeDownloadedCategories = true,
   }: DownloadStateChange): void {
-    if (fileExistsChanged) this.#views.clearFileExistsCache?.();
-    if (includeDownloadedCategories) this.#views.invalidateDownloadedCategories?.();
+    if (fileExistsChanged) this.#views.clearFileExistsCache();
+    if (includeDownloadedCategories) this.#views.invalidateDownloadedCategories();
     const folders = [...categoryPaths, ...savePaths.map(categoryFolderOf)];
-    for (const folder of new Set(folders)) this.#views.invalidateDownloadedCategoryTracks?.(folder);
+    for (const folder of new Set(folders)) this.#views.invalidateDownloadedCategoryTracks(folder);
     this.playlistsChanged(affectedPlaylistIds);
   }
 }

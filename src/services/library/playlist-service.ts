@@ -9,11 +9,10 @@ import type { PlaylistMutationResult } from '../../data/repositories/playlist-mu
 import { type PlaylistFields, PlaylistRepository } from '../../data/repositories/playlist-repository';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
-import { Paths } from '../../platform/paths';
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
-import { getDefaultBaseDir, sanitizeFileName } from '../download/download-paths';
+import { categoryFolderName, getDefaultBaseDir, pathsOf } from '../download/download-paths';
 
 const log = new Logger('PlaylistService');
 
@@ -193,7 +192,7 @@ export class PlaylistService {
 
   /** The picture that lies beside a download, where there is one. */
   async #findCoverFiles(tracks: readonly Track[]): Promise<ReadonlyMap<Track, string>> {
-    const paths = await this.#paths();
+    const paths = await pathsOf(this.#platform);
     const candidates = tracks.flatMap((track) =>
       track.allDownloadPaths.map((path) => ({ track, cover: paths.join(paths.folderOf(path), 'cover.jpg') })),
     );
@@ -210,10 +209,10 @@ export class PlaylistService {
     if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
       throw new PlaylistNameExistsException(name);
     }
-    const paths = await this.#paths();
+    const paths = await pathsOf(this.#platform);
     const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
-    const oldPath = paths.join(base, sanitizeFileName(playlist.name));
-    const newPath = paths.join(base, sanitizeFileName(name));
+    const oldPath = paths.join(base, categoryFolderName(playlist.name));
+    const newPath = paths.join(base, categoryFolderName(name));
     if (oldPath === newPath || !(await this.#platform.files.folderExists(oldPath))) return null;
 
     const tracks = new TrackRepository(tx);
@@ -222,10 +221,6 @@ export class PlaylistService {
     await tracks.saveAll(members);
     log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
     return { oldPath, newPath };
-  }
-
-  async #paths(): Promise<Paths> {
-    return new Paths((await this.#platform.system.information()).pathSeparator);
   }
 }
 

@@ -221,7 +221,9 @@ export class StreamResolutionService {
 
   /** The first of the track's files that exists. Those that are gone leave its record. */
   async #findDownload(track: Track): Promise<string | null> {
-    const paths = track.allDownloadPaths;
+    // The track in hand may be older than its download, as one that has waited in the queue.
+    const stored = await new TrackRepository(this.#options.database).getBySourceIdentity(track);
+    const paths = [...new Set([...track.allDownloadPaths, ...(stored?.allDownloadPaths ?? [])])];
     if (paths.length === 0) return null;
     let exist: readonly boolean[];
     try {
@@ -241,12 +243,12 @@ export class StreamResolutionService {
     const removedPaths = await this.#options.database.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
       const stored = await tracks.getBySourceIdentity(track);
-      const removed = clearDownloadPaths(stored ?? track, missing);
+      const removed = (stored ?? track).clearDownloadPaths((path) => missing.has(path));
       if (stored) {
         if (removed.length > 0) await tracks.save(stored);
         adoptMembership(track, stored);
       }
-      return removed;
+      return removed.map((info) => info.downloadPath);
     });
     if (removedPaths.length > 0) this.#downloadPathsChanged.emit({ track, removedPaths });
   }
@@ -280,15 +282,4 @@ function isAccessDenied(error: unknown): boolean {
 function adoptMembership(track: Track, stored: Track): void {
   track.id = stored.id;
   track.playlistInfo = stored.playlistInfo.map((info) => info.copy());
-}
-
-/** Membership of the playlists stays. Answers the paths that were cleared. */
-function clearDownloadPaths(track: Track, missing: ReadonlySet<string>): string[] {
-  const removed = track.allDownloadPaths.filter((path) => missing.has(path));
-  track.playlistInfo = track.playlistInfo.map((info) => {
-    const copy = info.copy();
-    if (missing.has(copy.downloadPath)) copy.downloadPath = '';
-    return copy;
-  });
-  return removed;
 }

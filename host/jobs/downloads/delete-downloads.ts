@@ -1,0 +1,60 @@
+import { rm, rmdir, unlink } from 'node:fs/promises';
+import { basename, dirname, join } from 'node:path';
+import { metadataFileName, TEMPORARY_ENDING } from '../../../src/services/download/download-layout';
+import type { FolderAccess } from '../../storage/folder-access';
+import { entriesOf, filesBelow } from './folder-entries';
+
+/** Also what is on its way to become audio. */
+const AUDIO_ENDINGS = ['.m4a', '.mp3', '.aac', '.opus', TEMPORARY_ENDING];
+
+export async function deleteAudioFiles(paths: readonly string[], access: FolderAccess): Promise<void> {
+  const videoFolders = new Set<string>();
+  for (const path of paths.map((each) => access.check(each))) {
+    await attempt(async () => {
+      await unlink(path);
+      videoFolders.add(dirname(path));
+      await unlink(join(dirname(path), metadataFileName(basename(path))));
+    });
+  }
+  for (const folder of videoFolders) {
+    await attempt(async () => {
+      if (holdsAudio(folder)) return;
+      await rm(access.check(folder), { recursive: true });
+      await rmdir(access.check(dirname(folder)));
+    });
+  }
+}
+
+export async function deleteFolder(folder: string): Promise<void> {
+  await attempt(() => rm(folder, { recursive: true }));
+}
+
+export async function deleteStrayFiles(baseDir: string, namesInUse: readonly string[]): Promise<number> {
+  const strays = filesBelow(baseDir).filter(
+    ({ name }) => name.endsWith(TEMPORARY_ENDING) && !namesInUse.includes(name),
+  );
+  let count = 0;
+  for (const { path } of strays) {
+    await attempt(async () => {
+      await unlink(path);
+      count += 1;
+      if (dirname(path) !== baseDir) await rmdir(dirname(path));
+    });
+  }
+  return count;
+}
+
+function holdsAudio(folder: string): boolean {
+  return entriesOf(folder).files.some(({ name }) =>
+    AUDIO_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending)),
+  );
+}
+
+/** Ends at the first step that the file system refuses, as for a folder that is not empty. The page looks what is left. */
+async function attempt(steps: () => Promise<void>): Promise<void> {
+  try {
+    await steps();
+  } catch (error) {
+    if (!(error instanceof Error && 'path' in error)) throw error;
+  }
+}

@@ -1,0 +1,41 @@
+import { SourceUrlPolicy } from '../../../src/data/sources/source-url-policy';
+import { type Answer, discard, type Outgoing, type OutgoingRequest, REDIRECTS } from '../../network/outgoing';
+import { ProtocolError, RefusalError } from './transfer-failure';
+
+const CONNECT_TIMEOUT_MS = 30_000;
+
+/** Follows redirects itself, so that each address is judged: a download is led nowhere into the person's network. */
+export function withJudgedRedirects(outgoing: Outgoing): Pick<Outgoing, 'send'> {
+  return { send: (request) => follow(outgoing, request) };
+}
+
+async function follow(outgoing: Outgoing, request: OutgoingRequest): Promise<Answer> {
+  let url = new URL(request.url);
+  const startsInPublic = !SourceUrlPolicy.isLocalOrPrivateHost(url.hostname);
+  for (let followed = 0; ; followed += 1) {
+    judge(url, startsInPublic);
+    const answer = await outgoing.send({
+      ...request,
+      url: url.href,
+      connectTimeoutMs: CONNECT_TIMEOUT_MS,
+      maximumRedirects: 0,
+    });
+    if (!REDIRECTS.includes(answer.message.statusCode ?? 0)) return answer;
+    discard(answer.message);
+    // `headers` would drop all but the first.
+    const [location, ...others] = answer.message.headersDistinct.location ?? [];
+    if (others.length > 0) throw new ProtocolError('More than one value for header location');
+    if (!location) throw new RefusalError('Redirect without Location');
+    if (followed === request.maximumRedirects) throw new RefusalError('Too many redirects');
+    url = new URL(location, url);
+  }
+}
+
+function judge({ protocol, hostname }: URL, startsInPublic: boolean): void {
+  if (protocol !== 'http:' && protocol !== 'https:') {
+    throw new ProtocolError(`Unsupported redirect scheme: ${protocol.slice(0, -1)}`);
+  }
+  if (startsInPublic && SourceUrlPolicy.isLocalOrPrivateHost(hostname)) {
+    throw new ProtocolError(`Refusing redirect to local or private host: ${hostname}`);
+  }
+}

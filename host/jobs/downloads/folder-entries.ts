@@ -1,0 +1,52 @@
+import type { Dirent } from 'node:fs';
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+// A job has its thread to itself, and many small reads are much faster when they block it.
+
+export interface Entry {
+  readonly name: string;
+  readonly path: string;
+}
+
+/** The files and folders that a folder holds, without links; none when it is missing. */
+export function entriesOf(folder: string): { files: Entry[]; folders: Entry[] } {
+  const entries = readEntries(folder);
+  const described = ({ name }: Dirent) => ({ name, path: join(folder, name) });
+  return {
+    files: entries.filter((entry) => entry.isFile()).map(described),
+    folders: entries.filter((entry) => entry.isDirectory()).map(described),
+  };
+}
+
+/** Those of every depth, but for the folders that can't be read. */
+export function filesBelow(folder: string): Entry[] {
+  try {
+    const { files, folders } = entriesOf(folder);
+    return files.concat(folders.flatMap(({ path }) => filesBelow(path)));
+  } catch {
+    return [];
+  }
+}
+
+/** Null when the file is missing or damaged: the audio beside it is good without it. */
+export function readMetadata(path: string): unknown {
+  try {
+    return JSON.parse(readFileSync(path, 'utf8'));
+  } catch {
+    return null;
+  }
+}
+
+export function byCodeUnits(a: string, b: string): number {
+  return a < b ? -1 : Number(a > b);
+}
+
+function readEntries(folder: string): Dirent[] {
+  try {
+    return readdirSync(folder, { withFileTypes: true });
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return [];
+    throw error;
+  }
+}

@@ -1,0 +1,88 @@
+import { basename, join } from 'node:path';
+import * as v from 'valibot';
+import type { DownloadedTrackDto, ScannedCategory, ScanProgress } from '../../../src/platform/download-jobs';
+import {
+  AUDIO_ENDING,
+  displayNameOf,
+  extractSourceIdFromFolderName,
+  METADATA_FILE,
+  metadataFileName,
+} from '../../../src/services/download/download-layout';
+import { byCodeUnits, type Entry, entriesOf, readMetadata } from './folder-entries';
+
+/** "P01", and "P01 - Intro" as older downloads are called. */
+const PART_NAME = /^P(\d+)(?:\s*-\s*(.+))?$/;
+
+const text = v.nullish(v.string());
+const integer = v.nullish(v.pipe(v.number(), v.integer()));
+const metadataSchema = v.object({
+  sourceType: v.string(),
+  sourceId: v.nullish(v.string(), ''),
+  title: text,
+  artist: text,
+  durationMs: integer,
+  thumbnailUrl: text,
+  cid: integer,
+  pageNum: integer,
+  pageCount: integer,
+  parentTitle: text,
+  downloadedAt: v.nullish(v.string(), ''),
+});
+
+/** A folder that can't be read says so, and the others are read all the same. */
+export async function scanAllTracks(
+  baseDir: string,
+  report: (progress: ScanProgress) => void,
+): Promise<ScannedCategory[]> {
+  const { folders } = entriesOf(baseDir);
+  const categories: ScannedCategory[] = [];
+  for (const { name: folderName, path: folderPath } of folders) {
+    try {
+      categories.push({ folderName, folderPath, tracks: await scanFolderTracks(folderPath) });
+    } catch (error) {
+      categories.push({ folderName, folderPath, error: String(error) });
+    }
+    report({ foldersDone: categories.length, foldersTotal: folders.length });
+  }
+  return categories;
+}
+
+/** By the titles of the videos, and the parts of one in their order. */
+export async function scanFolderTracks(folderPath: string): Promise<DownloadedTrackDto[]> {
+  return entriesOf(folderPath)
+    .folders.flatMap(tracksOfVideo)
+    .sort(
+      (a, b) => byCodeUnits(a.parentTitle ?? a.title, b.parentTitle ?? b.title) || (a.pageNum ?? 0) - (b.pageNum ?? 0),
+    );
+}
+
+function tracksOfVideo(video: Entry): DownloadedTrackDto[] {
+  const { files } = entriesOf(video.path);
+  const names = new Set(files.map(({ name }) => name));
+  return files
+    .filter(({ name }) => name.endsWith(AUDIO_ENDING))
+    .map((audio) => {
+      const own = metadataFileName(audio.name);
+      const metadata = readMetadata(join(video.path, names.has(own) ? own : METADATA_FILE));
+      return trackDtoFromMetadata(metadata, audio.path) ?? trackDtoFromFolder(video.name, audio.path);
+    });
+}
+
+/** What the file's name says of its part counts for more than the metadata, which may be that of the whole video. */
+function trackDtoFromMetadata(metadata: unknown, filePath: string): DownloadedTrackDto | null {
+  const { success, output } = v.safeParse(metadataSchema, metadata);
+  if (!success) return null;
+  const stem = basename(filePath, AUDIO_ENDING);
+  const [, partNumber, partTitle] = PART_NAME.exec(stem) ?? [];
+  return {
+    ...output,
+    title: partTitle ?? output.title ?? stem,
+    pageNum: partNumber ? Number(partNumber) : output.pageNum,
+    filePath,
+  };
+}
+
+function trackDtoFromFolder(folderName: string, filePath: string): DownloadedTrackDto {
+  const sourceId = extractSourceIdFromFolderName(folderName) ?? folderName;
+  return { sourceId, sourceType: 'bilibili', title: displayNameOf(folderName), filePath, downloadedAt: '' };
+}

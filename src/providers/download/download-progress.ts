@@ -1,0 +1,35 @@
+import type { DownloadProgress, DownloadProgressEvent } from '../../services/download/queue/download-events';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider, providerFamily } from '../../state/provider';
+
+/** How far the running transfers are, by task id. The database hears of it only when they end. */
+export class DownloadProgressState extends Notifier<ReadonlyMap<number, DownloadProgress>> {
+  protected build(): ReadonlyMap<number, DownloadProgress> {
+    return new Map();
+  }
+
+  update({ taskId, ...progress }: DownloadProgressEvent): void {
+    this.state = new Map(this.state).set(taskId, progress);
+  }
+
+  remove(taskId: number): void {
+    const others = new Map(this.state);
+    if (others.delete(taskId)) this.state = others;
+  }
+
+  clear(): void {
+    this.state = new Map();
+  }
+}
+
+export const downloadProgressStateProvider = notifierProvider(
+  'downloadProgressState',
+  () => new DownloadProgressState(),
+);
+
+/** Null unless the task runs and has reported; then its record tells. */
+export const downloadTaskProgressProvider = providerFamily(
+  'downloadTaskProgress',
+  (ref, taskId: number) => ref.watch(downloadProgressStateProvider, (running) => running.get(taskId) ?? null),
+  { autoDispose: true },
+);

@@ -1,0 +1,104 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { startStandIn } from '../../../stand-in/server';
+import { ManualClock } from '../../../testing/manual-clock';
+import { addPlaylist } from '../../../testing/noise-downloads';
+import { openTestPlatform } from '../../../testing/test-platform';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { databaseProvider } from '../../data/database/database-provider';
+import type { DownloadImageOption } from '../../data/models/settings';
+import { VideoDetail } from '../../data/models/video-detail';
+import { downloadRepositoryProvider } from '../../data/repositories/download-repository';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { platformProvider } from '../../platform-provider';
+import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
+import { Container, overrideWithValue } from '../../state/container';
+import { downloadTaskProgressProvider } from './download-progress';
+import { downloadServiceProvider } from './download-service';
+import { downloadSettingsProvider } from './download-settings';
+import { downloadedCategoriesProvider, downloadedCategoryTracksProvider } from './downloaded-categories';
+import { filePathExistsProvider } from './file-exists-cache';
+
+const PATIENCE = { timeout: 15_000 };
+
+/** The application with a playlist of one song of the service. */
+async function openWithSong(source: string, imageOption: DownloadImageOption = 'coverOnly') {
+  const standIn = await startStandIn();
+  const clock = new ManualClock(new Date());
+  const { platform, close } = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl, clock });
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
+  onTestFinished(async () => {
+    container.dispose();
+    await Promise.all([close(), standIn.close()]);
+  });
+  const db = await container.read(databaseProvider.future);
+  await vi.waitUntil(() => !container.read(downloadSettingsProvider).isLoading, PATIENCE);
+  await container.read(downloadSettingsProvider.notifier).setDownloadImageOption(imageOption);
+  const { tracks } = await container.read(sourceManagerProvider).searchFrom(source, '潮汐来信', 1);
+  const playlist = await addPlaylist(db, platform, 'AC/DC', tracks.slice(0, 1));
+  const [track] = await container.read(trackRepositoryProvider).getByIds(playlist.trackIds);
+  if (!track) throw new Error('The song was not found');
+  const service = container.read(downloadServiceProvider);
+  async function download() {
+    const completed = new Promise<string>((resolve) =>
+      service.completionStream.listen((done) => resolve(done.savePath)),
+    );
+    await service.addPlaylistDownload(playlist);
+    return completed;
+  }
+  return { standIn, clock, container, service, playlist, track, download };
+}
+
+it.each([
+  ['bilibili', 'coverAndAvatar', ['audio.m4a', 'avatar.jpg', 'cover.jpg', 'metadata.json']],
+  ['youtube', 'coverOnly', ['audio.m4a', 'cover.jpg', 'metadata.json']],
+  ['netease', 'coverAndAvatar', ['audio.m4a', 'cover.jpg', 'metadata.json']],
+  ['netease', 'none', ['audio.m4a', 'metadata.json']],
+] as const)('downloads from %s with %s', async (source, imageOption, files) => {
+  const { track, download } = await openWithSong(source, imageOption);
+
+  const folder = dirname(await download());
+
+  expect((await readdir(folder)).sort()).toEqual(files);
+  const metadata = JSON.parse(await readFile(join(folder, 'metadata.json'), 'utf8'));
+  expect(metadata).toMatchObject({ sourceType: source, sourceId: track.sourceId, title: track.title });
+  expect(VideoDetail.fromMetadata(metadata, track).viewCount > 0).toBe(source !== 'netease');
+});
+
+it('shows a finished download, and plays it for a track that was queued before', async () => {
+  const { standIn, clock, container, track, download } = await openWithSong('netease');
+  expect(await container.read(downloadedCategoriesProvider.future)).toEqual([]);
+
+  const savePath = await download();
+  expect(container.read(filePathExistsProvider(savePath))).toBe(true);
+  await clock.advance(300);
+
+  const folderPath = dirname(dirname(savePath));
+  expect(await container.read(downloadedCategoriesProvider.future)).toMatchObject([
+    { folderName: 'AC／DC', folderPath },
+  ]);
+  expect(await container.read(downloadedCategoryTracksProvider(folderPath).future)).toMatchObject([
+    { title: track.title, allDownloadPaths: [savePath], createdAt: new Date(clock.now().getTime() - 300) },
+  ]);
+  standIn.control.isOffline = true;
+  const resolved = await container.read(streamResolutionServiceProvider).resolvePrimary(track, true, 'playback');
+  expect(resolved).toMatchObject({ type: 'local', path: savePath });
+});
+
+it('has live progress only while the task runs, and tells of a failure', async () => {
+  const { standIn, clock, container, service, playlist, track } = await openWithSong('netease');
+  const toasts: string[] = [];
+  container.read(toastServiceProvider).messageStream.listen(({ message }) => toasts.push(message));
+  const live = () => container.read(downloadTaskProgressProvider(1));
+  standIn.control.fail['m701.music.126.net'] = { stallAfterBytes: 1_000_000 };
+
+  await service.addPlaylistDownload(playlist);
+  await vi.waitUntil(() => clock.advance(1000).then(live), PATIENCE);
+  expect(await container.read(downloadRepositoryProvider).getTaskById(1)).toMatchObject({ downloadedBytes: 0 });
+  await standIn.close();
+
+  await vi.waitUntil(() => live() === null, PATIENCE);
+  expect(toasts).toEqual([`Download failed: ${track.title}`]);
+});

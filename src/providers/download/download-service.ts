@@ -1,0 +1,66 @@
+import { Logger } from '../../core/logging/logger';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { downloadRepositoryProvider } from '../../data/repositories/download-repository';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { t } from '../../i18n/texts';
+import { platformProvider } from '../../platform-provider';
+import { sourceAuthContextProvider } from '../../services/account/source-auth-context';
+import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
+import { DownloadEventHandler } from '../../services/download/queue/download-event-handler';
+import { DownloadService } from '../../services/download/queue/download-service';
+import { futureFamily, provider, streamProvider } from '../../state/provider';
+import { libraryInvalidationCoordinatorProvider } from '../library/library-invalidation';
+import { downloadProgressStateProvider } from './download-progress';
+import { fileExistsCacheProvider } from './file-exists-cache';
+
+const log = new Logger('DownloadService');
+
+/** The queue of downloads, with what it reports led to the views. */
+export const downloadServiceProvider = provider('downloadService', (ref) => {
+  const platform = ref.watch(platformProvider);
+  const service = new DownloadService({
+    platform,
+    downloads: ref.watch(downloadRepositoryProvider),
+    tracks: ref.watch(trackRepositoryProvider),
+    settings: ref.watch(settingsRepositoryProvider),
+    sources: ref.watch(sourceManagerProvider),
+    streams: ref.watch(streamResolutionServiceProvider),
+    auth: ref.watch(sourceAuthContextProvider),
+  });
+  const progress = ref.read(downloadProgressStateProvider.notifier);
+  const handler = new DownloadEventHandler(platform.clock, {
+    markFileExisting: (path) => ref.read(fileExistsCacheProvider.notifier).markAsExisting(path),
+    onInvalidate: (change) => ref.read(libraryInvalidationCoordinatorProvider).downloadStateChanged(change),
+  });
+  service.progressStream.listen((event) => progress.update(event));
+  service.runEndStream.listen((taskId) => progress.remove(taskId));
+  service.completionStream.listen((event) => handler.handleCompletion(event));
+  service.failureStream.listen(({ title }) =>
+    ref.read(toastServiceProvider).showError(t.library.downloadFailed({ title })),
+  );
+  ref.onDispose(() => {
+    service.dispose();
+    handler.dispose();
+    queueMicrotask(() => progress.clear());
+  });
+  service.initialize().catch((error) => log.error('Failed to initialize DownloadService', error));
+  return service;
+});
+
+/** All tasks, in the order in which they run. */
+export const downloadTasksProvider = streamProvider(
+  'downloadTasks',
+  (ref) => {
+    // Until the service has started, what was cut off last time still counts as running.
+    ref.watch(downloadServiceProvider);
+    return ref.watch(downloadRepositoryProvider).watchAllTasks();
+  },
+  // The whole list is read again at every change, which only a view that shows it is worth.
+  { autoDispose: true },
+);
+
+export const trackByIdProvider = futureFamily('trackById', (ref, id: number) =>
+  ref.watch(trackRepositoryProvider).getById(id),
+);

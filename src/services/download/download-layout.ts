@@ -1,0 +1,33 @@
+// The names in the download folder, which the host reads back: a folder for each playlist, in it one for each video.
+
+/** The folder of downloads that belong to no playlist. */
+export const UNCATEGORIZED = '未分类';
+/** Whatever the stream's container is. */
+export const AUDIO_ENDING = '.m4a';
+/** Follows the audio file's name while it is fetched. */
+export const TEMPORARY_ENDING = '.downloading';
+export const METADATA_FILE = 'metadata.json';
+export const COVER_FILE = 'cover.jpg';
+export const AVATAR_FILE = 'avatar.jpg';
+
+export function audioFileName({ pageCount, pageNum }: { pageCount: number | null; pageNum: number | null }): string {
+  const isPart = (pageCount ?? 0) > 1 && pageNum !== null;
+  return (isPart ? `P${String(pageNum).padStart(2, '0')}` : 'audio') + AUDIO_ENDING;
+}
+
+/** Each part of a video has its own. */
+export function metadataFileName(audioName: string): string {
+  const part = /^P[^.]*(?=\.)/.exec(audioName)?.[0];
+  return part ? `metadata_${part}.json` : METADATA_FILE;
+}
+
+/** A video's folder is named by its id, "_" and its title. */
+export function extractSourceIdFromFolderName(folderName: string): string | null {
+  const end = folderName.indexOf('_');
+  return end > 0 ? folderName.slice(0, end) : null;
+}
+
+export function displayNameOf(folderName: string): string {
+  const id = extractSourceIdFromFolderName(folderName);
+  return id === null ? folderName : folderName.slice(id.length + 1);
+}

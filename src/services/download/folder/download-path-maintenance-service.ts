@@ -1,0 +1,56 @@
+import type { Track } from '../../../data/models/track';
+import { type TrackRepository, trackRepositoryProvider } from '../../../data/repositories/track-repository';
+import type { Platform } from '../../../platform/platform';
+import { platformProvider } from '../../../platform-provider';
+import { provider } from '../../../state/provider';
+import { runDownloadJob } from '../download-job';
+import { pathsOf } from '../download-paths';
+import { scanFolderForTracks } from './download-scanner';
+
+export const downloadPathMaintenanceServiceProvider = provider(
+  'downloadPathMaintenanceService',
+  (ref) => new DownloadPathMaintenanceService(ref.watch(trackRepositoryProvider), ref.watch(platformProvider)),
+);
+
+export interface DownloadPathDeletionResult {
+  /** The playlists that lost a download, ascending. */
+  readonly affectedPlaylistIds: readonly number[];
+  /** The audio files that could not be deleted. */
+  readonly remainingPaths: readonly string[];
+}
+
+/** Deletes downloads. Their tracks stay in the library, and whoever calls tells the views. */
+export class DownloadPathMaintenanceService {
+  readonly #tracks: TrackRepository;
+  readonly #platform: Platform;
+
+  constructor(tracks: TrackRepository, platform: Platform) {
+    this.#tracks = tracks;
+    this.#platform = platform;
+  }
+
+  deleteDownloadedTracks(tracks: readonly Track[]): Promise<DownloadPathDeletionResult> {
+    return this.deleteAudioFiles(tracks.flatMap((track) => track.allDownloadPaths));
+  }
+
+  async deleteAudioFiles(paths: readonly string[]): Promise<DownloadPathDeletionResult> {
+    await runDownloadJob(this.#platform.workers, 'deleteAudioFiles', { paths });
+    return this.#clearDeletedPaths(paths);
+  }
+
+  async deleteDownloadedCategory(folderPath: string): Promise<DownloadPathDeletionResult> {
+    const tracks = await scanFolderForTracks(this.#platform, folderPath);
+    await runDownloadJob(this.#platform.workers, 'deleteCategory', { folderPath });
+    return this.#clearDeletedPaths(tracks.flatMap((track) => track.allDownloadPaths));
+  }
+
+  async #clearDeletedPaths(audioPaths: readonly string[]): Promise<DownloadPathDeletionResult> {
+    const [paths, exist] = await Promise.all([pathsOf(this.#platform), this.#platform.files.existing(audioPaths)]);
+    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/'));
+    const deleted = new Set(audioPaths.filter((_, index) => !exist[index]).map(plain));
+    return {
+      affectedPlaylistIds: await this.#tracks.clearDownloadPaths((path) => deleted.has(plain(path))),
+      remainingPaths: audioPaths.filter((_, index) => exist[index]),
+    };
+  }
+}

@@ -1,0 +1,176 @@
+import { WordedError } from '../../../core/errors/worded-error';
+import { Logger } from '../../../core/logging/logger';
+import type { Database } from '../../../data/database/database';
+import { watchDatabase } from '../../../data/database/database-provider';
+import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
+import { TrackIndex } from '../../../data/models/same-track';
+import type { Track } from '../../../data/models/track';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import { t } from '../../../i18n/texts';
+import type { ScannedCategory } from '../../../platform/download-jobs';
+import type { Platform } from '../../../platform/platform';
+import { platformProvider } from '../../../platform-provider';
+import { contentEquals } from '../../../state/content-equals';
+import { provider } from '../../../state/provider';
+import { runDownloadJob } from '../download-job';
+import { categoryFolderName, isPathInsideBase, pathsOf } from '../download-paths';
+import { type DownloadPathManager, downloadPathManagerProvider } from './download-path-manager';
+import { toTrack } from './download-scanner';
+
+const log = new Logger('DownloadPathSyncService');
+
+export const downloadPathSyncServiceProvider = provider(
+  'downloadPathSyncService',
+  (ref) =>
+    new DownloadPathSyncService(
+      watchDatabase(ref),
+      ref.watch(downloadPathManagerProvider),
+      ref.watch(platformProvider),
+    ),
+);
+
+export interface SyncOptions {
+  onProgress?(foldersDone: number, foldersTotal: number): void;
+}
+
+export interface SyncResult {
+  /** How many tracks had no download and have one now. */
+  readonly added: number;
+  /** How many have none any more. */
+  readonly removed: number;
+}
+
+interface ScannedDownload {
+  readonly track: Track;
+  readonly path: string;
+  readonly folderName: string;
+}
+
+/** Brings what the library knows of downloads in line with the download folder. It makes no tracks. */
+export class DownloadPathSyncService {
+  readonly #db: Database;
+  readonly #pathManager: DownloadPathManager;
+  readonly #platform: Platform;
+
+  constructor(db: Database, pathManager: DownloadPathManager, platform: Platform) {
+    this.#db = db;
+    this.#pathManager = pathManager;
+    this.#platform = platform;
+  }
+
+  async syncLocalFiles({ onProgress }: SyncOptions = {}): Promise<SyncResult> {
+    const { files, workers } = this.#platform;
+    const baseDir = await this.#pathManager.getCurrentDownloadPath();
+    if (baseDir === null) throw new WordedError(t.download.pathNotConfigured);
+    // Its disk may be unplugged, which says nothing about the files.
+    if (baseDir === '' || !(await files.folderExists(baseDir))) return { added: 0, removed: 0 };
+
+    const startedAt = this.#db.now();
+    const categories = await runDownloadJob(workers, 'scanAllTracks', { baseDir }, ({ foldersDone, foldersTotal }) =>
+      onProgress?.(foldersDone, foldersTotal),
+    );
+    log.debug(`Starting sync: found ${categories.length} folders to scan`);
+    const result = await this.#record(categories, startedAt);
+    log.debug(`Sync complete: added ${result.added}, removed ${result.removed}`);
+    return result;
+  }
+
+  async #record(categories: readonly ScannedCategory[], startedAt: Date): Promise<SyncResult> {
+    const paths = await pathsOf(this.#platform);
+    const downloads = categories.flatMap((category) => downloadsIn(category, startedAt));
+    const unread = categories.filter((category) => 'error' in category);
+    const isUnread = (path: string) => unread.some(({ folderPath }) => isPathInsideBase(paths, path, folderPath));
+
+    return this.#db.writeTxn(async (tx) => {
+      const tracks = new TrackRepository(tx);
+      const changed: Track[] = [];
+      const result = { added: 0, removed: 0 };
+      for (const [track, found] of await filesByTrack(tracks, downloads)) {
+        // It may have got a file that the scan came too early for.
+        if (track.updatedAt && track.updatedAt > startedAt) continue;
+        const entries = entriesFor(track, found, isUnread);
+        if (contentEquals(entries.map(String), track.playlistInfo.map(String))) continue;
+        const hadDownload = track.hasAnyDownload;
+        track.playlistInfo = entries;
+        changed.push(track);
+        if (track.hasAnyDownload) {
+          log.debug(`${hadDownload ? 'Updated' : 'Added'} ${found.length} download path(s) for: ${track.title}`);
+          if (!hadDownload) result.added += 1;
+        } else {
+          log.debug(`Cleared paths for track not found locally: ${track.title}`);
+          result.removed += 1;
+        }
+      }
+      if (changed.length > 0) await tracks.saveAll(changed);
+      return result;
+    });
+  }
+}
+
+function downloadsIn(category: ScannedCategory, now: Date): ScannedDownload[] {
+  const { folderName, folderPath } = category;
+  if ('error' in category) {
+    log.debug(`Error scanning folder ${folderPath}: ${category.error}`);
+    return [];
+  }
+  return category.tracks.flatMap((dto) => {
+    if (dto.sourceId !== '') return { track: toTrack(dto, now), path: dto.filePath, folderName };
+    log.debug(`Skipping file without valid sourceId: ${folderPath}`);
+    return [];
+  });
+}
+
+/** Every track that has a file or claims one, with the files that it has. */
+async function filesByTrack(
+  tracks: TrackRepository,
+  downloads: readonly ScannedDownload[],
+): Promise<Map<Track, ScannedDownload[]>> {
+  const claiming = await tracks.getAllTracksWithDownloads();
+  const found = new Map(claiming.map((track): [Track, ScannedDownload[]] => [track, []]));
+  // A file stays with the track that it was downloaded for, also when its metadata is lost.
+  const owners = new Map(claiming.flatMap((track) => track.allDownloadPaths.map((path) => [path, track] as const)));
+  const unclaimed = downloads.filter(({ path }) => !owners.has(path));
+  const byId = new Map(claiming.map((track) => [track.id, track]));
+  const candidates = await tracks.getBySourceIds(unclaimed.map(({ track }) => track.sourceId));
+  const match = matcherAmong(candidates.map((track) => byId.get(track.id) ?? track));
+
+  for (const download of downloads) {
+    const track = owners.get(download.path) ?? match(download.track);
+    if (track) found.set(track, [...(found.get(track) ?? []), download]);
+  }
+  return found;
+}
+
+/** A file that doesn't tell its part goes to any part of its video. */
+function matcherAmong(candidates: readonly Track[]): (scanned: Track) => Track | undefined {
+  const index = new TrackIndex(candidates);
+  const firstParts = new Map(candidates.toReversed().map((track) => [track.groupKey, track]));
+  return (scanned) =>
+    index.find(scanned) ??
+    (scanned.cid === null && scanned.pageNum === null ? firstParts.get(scanned.groupKey) : undefined);
+}
+
+/** An entry of a playlist is also the track's place in it, so it stays when its file is gone. */
+function entriesFor(
+  track: Track,
+  found: readonly ScannedDownload[],
+  isUnread: (path: string) => boolean,
+): PlaylistDownloadInfo[] {
+  const free = new Set(found);
+  const take = ({ downloadPath, playlistName }: PlaylistDownloadInfo) => {
+    const file =
+      [...free].find(({ path }) => path === downloadPath) ??
+      [...free].find(({ folderName }) => folderName === categoryFolderName(playlistName));
+    if (file) free.delete(file);
+    return file?.path ?? '';
+  };
+  const kept = track.playlistInfo
+    .map((entry) =>
+      isUnread(entry.downloadPath) ? entry : new PlaylistDownloadInfo({ ...entry, downloadPath: take(entry) }),
+    )
+    .filter((entry) => entry.playlistId > 0 || entry.isDownloaded);
+  const loose = [...free].map(
+    ({ folderName, path }) => new PlaylistDownloadInfo({ playlistName: folderName, downloadPath: path }),
+  );
+  return [...kept, ...loose];
+}

@@ -1,0 +1,82 @@
+import { HttpClient } from '../../../core/http/http-client';
+import { thumbnailUrls } from '../../../core/images/thumbnail-urls';
+import { Logger } from '../../../core/logging/logger';
+import type { Track } from '../../../data/models/track';
+import type { VideoDetail } from '../../../data/models/video-detail';
+import type { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import type { SourceManager } from '../../../data/sources/source-manager';
+import type { Platform } from '../../../platform/platform';
+import type { SourceAuthContext } from '../../account/source-auth-context';
+import { AVATAR_FILE, COVER_FILE, metadataFileName } from '../download-layout';
+import { pathsOf } from '../download-paths';
+import { metadataText } from './download-metadata';
+
+const log = new Logger('DownloadService');
+
+const COVER_SIZE = 720;
+const AVATAR_SIZE = 80;
+const CONNECT_TIMEOUT_MS = 30_000;
+
+export interface CompanionFilesOptions {
+  readonly platform: Platform;
+  readonly settings: SettingsRepository;
+  readonly sources: Pick<SourceManager, 'trackDetailSource'>;
+  readonly auth: Pick<SourceAuthContext, 'authForPlay'>;
+}
+
+/** The metadata and the pictures beside an audio file. No download fails for want of them. */
+export class CompanionFiles {
+  readonly #options: CompanionFilesOptions;
+  readonly #imageClient: HttpClient;
+
+  constructor(options: CompanionFilesOptions) {
+    this.#options = options;
+    this.#imageClient = new HttpClient(options.platform.http, { connectTimeoutMs: CONNECT_TIMEOUT_MS });
+  }
+
+  async fetchVideoDetail({ sourceType, sourceId }: Track): Promise<VideoDetail | null> {
+    const { sources, auth } = this.#options;
+    const source = sourceType === 'netease' ? null : sources.trackDetailSource(sourceType);
+    try {
+      return source && (await source.getVideoDetail(sourceId, await auth.authForPlay(sourceType)));
+    } catch (error) {
+      log.debug(`Failed to get video detail: ${error}`);
+      return null;
+    }
+  }
+
+  async saveMetadata(track: Track, audioPath: string, detail: VideoDetail | null, signal: AbortSignal): Promise<void> {
+    const { platform, settings } = this.#options;
+    const [paths, { downloadImageOption }] = await Promise.all([pathsOf(platform), settings.get()]);
+    const beside = (name: string) => paths.join(paths.folderOf(audioPath), name);
+    const savePicture = (urls: readonly string[], name: string) => this.#savePicture(track, urls, beside(name), signal);
+
+    await platform.files
+      .writeText(beside(metadataFileName(paths.nameOf(audioPath))), metadataText(track, detail, platform.clock.now()))
+      .catch((error) => log.warning(`Failed to save metadata for ${track.title}: ${error}`));
+    if (downloadImageOption !== 'none') {
+      await savePicture(thumbnailUrls(track.thumbnailUrl ?? '', COVER_SIZE), COVER_FILE).catch((error) =>
+        log.debug(`Failed to download cover: ${error}`),
+      );
+    }
+    if (downloadImageOption === 'coverAndAvatar') {
+      await savePicture(thumbnailUrls(detail?.ownerFace ?? '', AVATAR_SIZE), AVATAR_FILE).catch((error) =>
+        log.debug(`Failed to download avatar: ${error}`),
+      );
+    }
+  }
+
+  /** From the first address that gives it. */
+  async #savePicture(track: Track, urls: readonly string[], path: string, signal: AbortSignal): Promise<void> {
+    const headers = SourceHttpPolicy.imageHeaders(track.sourceType);
+    for (const url of urls) {
+      try {
+        const { body } = await this.#imageClient.getBytes(url, { headers, signal });
+        return await this.#options.platform.files.writeBytes(path, body);
+      } catch (error) {
+        if (url === urls.at(-1)) throw error;
+      }
+    }
+  }
+}

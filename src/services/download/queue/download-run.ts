@@ -1,0 +1,197 @@
+import { Logger } from '../../../core/logging/logger';
+import type { DownloadTask } from '../../../data/models/download-task';
+import type { Track } from '../../../data/models/track';
+import type { DownloadRepository } from '../../../data/repositories/download-repository';
+import type { TrackRepository } from '../../../data/repositories/track-repository';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import type { TransferParameters } from '../../../platform/download-jobs';
+import type { Platform } from '../../../platform/platform';
+import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
+import { TEMPORARY_ENDING } from '../download-layout';
+import type { CompanionFiles } from './companion-files';
+import { DownloadException } from './download-exception';
+import { runTransfer } from './download-transfer';
+import type { ProgressThrottle } from './progress-throttle';
+import type { TaskFiles } from './task-files';
+
+const log = new Logger('DownloadService');
+
+export interface DownloadRunParts {
+  readonly platform: Platform;
+  readonly downloads: DownloadRepository;
+  readonly tracks: TrackRepository;
+  readonly streams: Pick<StreamResolutionService, 'resolvePrimary'>;
+  readonly taskFiles: TaskFiles;
+  readonly companions: CompanionFiles;
+  readonly progress: ProgressThrottle;
+  /** The audio files at which runs are working. Two tasks may mean the same one, as after a change of the folder. */
+  readonly busyPaths: Set<string>;
+}
+
+export type RunOutcome =
+  | { readonly type: 'completed'; readonly savePath: string }
+  | { readonly type: 'failed'; readonly title: string; readonly errorMessage: string }
+  | { readonly type: 'stopped' };
+
+/**
+ * One go at a task, from the stream's address to the finished file. However it ends, the task's record says what lies
+ * on the disk: the first `downloadedBytes` of a file of `totalBytes`, or more of them.
+ */
+export class DownloadRun {
+  readonly #task: DownloadTask;
+  readonly #parts: DownloadRunParts;
+  readonly #stop = new AbortController();
+  #isFinalizing = false;
+
+  constructor(task: DownloadTask, parts: DownloadRunParts) {
+    this.#task = task;
+    this.#parts = parts;
+  }
+
+  /** The audio is there, and only what lies beside it is missing. */
+  get isFinalizing(): boolean {
+    return this.#isFinalizing;
+  }
+
+  /** `run` ends soon after. It deletes nothing. */
+  stop(): void {
+    this.#stop.abort();
+  }
+
+  async run(): Promise<RunOutcome> {
+    const { id, trackId } = this.#task;
+    let title = `Track ${trackId}`;
+    log.debug(`Starting download for track: ${trackId}`);
+    try {
+      const track = await this.#parts.tracks.getById(trackId);
+      if (!track) throw new DownloadException(`Track not found: ${trackId}`);
+      title = track.title;
+      const savePath = await this.#download(track);
+      this.#stop.signal.throwIfAborted();
+      log.debug(`Download completed for track: ${title}`);
+      return { type: 'completed', savePath };
+    } catch (error) {
+      if (this.#stop.signal.aborted) {
+        log.debug(`Download stopped before finalization for task: ${id}`);
+        return { type: 'stopped' };
+      }
+      log.error(`Download failed for task: ${id}: ${error}`, error);
+      return { type: 'failed', title, errorMessage: String(error) };
+    }
+  }
+
+  async #download(track: Track): Promise<string> {
+    const { taskFiles, busyPaths } = this.#parts;
+    const savePath = (await taskFiles.destinations(this.#task.playlistName))(track);
+    const tempPath = savePath + TEMPORARY_ENDING;
+    if (busyPaths.has(savePath)) await this.#throwDestinationConflict(savePath);
+    busyPaths.add(savePath);
+    try {
+      const isInPlace = savePath === this.#task.savePath && (await taskFiles.isPromoted(this.#task));
+      if (!isInPlace) {
+        if ((await taskFiles.sizeOf(savePath)) !== null) await this.#throwDestinationConflict(savePath);
+        await this.#fetch(track, savePath, tempPath);
+        this.#stop.signal.throwIfAborted();
+        const isPromoted = await taskFiles.promoteWithoutReplacing(tempPath, savePath);
+        if (!isPromoted) await this.#throwDestinationConflict(savePath);
+      }
+      await this.#finalize(track, savePath, tempPath);
+      return savePath;
+    } finally {
+      busyPaths.delete(savePath);
+    }
+  }
+
+  async #fetch(track: Track, savePath: string, tempPath: string): Promise<void> {
+    const audioUrl = await this.#resolveStream(track);
+    const request = { audioUrl, headers: SourceHttpPolicy.mediaHeaders(track.sourceType), tempPath };
+    const resume = await this.#resumePoint(tempPath);
+    if (resume && (await this.#transfer({ ...request, resume }))) return;
+
+    // The record first: it must never vouch for the beginning of another file.
+    await this.#change({ savePath, tempFilePath: tempPath, progress: 0, downloadedBytes: 0, totalBytes: null });
+    await this.#parts.taskFiles.beginAnew(tempPath);
+    await this.#transfer({ ...request, resume: null });
+  }
+
+  async #resolveStream(track: Track): Promise<string> {
+    const resolution = await this.#unlessStopped(this.#parts.streams.resolvePrimary(track, true, 'download'));
+    if (resolution.type === 'local') {
+      throw new DownloadException(`Download stream resolution returned a local file for ${track.groupKey}`);
+    }
+    const { url, bitrate, streamType } = resolution.stream;
+    // Its address gives a list of pieces, which would be saved as if it were the sound.
+    if (streamType === 'hls') throw new DownloadException('Download failed: only an HLS stream is offered');
+    log.debug(`Got audio stream for download: ${track.title}, bitrate=${bitrate}`);
+    return url;
+  }
+
+  /** Without the length of the file that was begun, nobody could tell whether the server still has the same one. */
+  async #resumePoint(tempPath: string): Promise<TransferParameters['resume']> {
+    const { canResume, tempFilePath, totalBytes, savePath } = this.#task;
+    if (!canResume || tempFilePath !== tempPath || totalBytes === null || savePath === null) return null;
+    const position = await this.#parts.taskFiles.sizeOf(tempPath);
+    if (!position) return null;
+    log.debug(`Resuming download from position: ${position}`);
+    return { position, totalBytes };
+  }
+
+  /** False when the server won't go on with what was begun. */
+  async #transfer(parameters: TransferParameters): Promise<boolean> {
+    const { platform, progress, taskFiles } = this.#parts;
+    const { signal } = this.#stop;
+    signal.throwIfAborted();
+    const result = await runTransfer(platform, parameters, signal, ({ receivedBytes, totalBytes }) =>
+      progress.record({
+        taskId: this.#task.id,
+        progress: receivedBytes / totalBytes,
+        downloadedBytes: receivedBytes,
+        totalBytes,
+      }),
+    );
+    if (result.type === 'notResumable') return false;
+
+    const downloadedBytes = (await taskFiles.sizeOf(parameters.tempPath)) ?? 0;
+    const totalBytes = result.totalBytes ?? (result.type === 'completed' ? downloadedBytes : null);
+    await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
+    signal.throwIfAborted();
+    if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
+    if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
+    return true;
+  }
+
+  async #finalize(track: Track, savePath: string, tempPath: string): Promise<void> {
+    const { companions, taskFiles, downloads } = this.#parts;
+    const { signal } = this.#stop;
+    this.#isFinalizing = true;
+    await taskFiles.deleteFile(tempPath);
+    const detail = await this.#unlessStopped(companions.fetchVideoDetail(track));
+    await companions.saveMetadata(track, savePath, detail, signal);
+    if ((await taskFiles.sizeOf(savePath)) === null) {
+      log.error(`Download completed but file not found at: ${savePath}`);
+      throw new DownloadException('Downloaded file not found at expected path');
+    }
+    signal.throwIfAborted();
+    await downloads.completeTaskWithDownloadPath(this.#task.id, savePath);
+  }
+
+  /** The task lets go of the path, so that nothing takes the file there for its own. */
+  async #throwDestinationConflict(savePath: string): Promise<never> {
+    await this.#change({ savePath: null });
+    throw new DownloadException(`Download destination already exists: ${savePath}`);
+  }
+
+  #change(fields: Partial<DownloadTask>): Promise<void> {
+    return this.#parts.downloads.updateTask(this.#task.id, (task) => Object.assign(task, fields));
+  }
+
+  /** For questions to a service, which can't be called back and write no file. */
+  #unlessStopped<T>(answer: Promise<T>): Promise<T> {
+    const { signal } = this.#stop;
+    return new Promise((resolve, reject) => {
+      answer.then(resolve, reject);
+      signal.throwIfAborted();
+      signal.addEventListener('abort', () => reject(signal.reason));
+    });
+  }
+}

@@ -1,0 +1,265 @@
+import { Logger } from '../../../core/logging/logger';
+import type { DownloadStatus, DownloadTask } from '../../../data/models/download-task';
+import type { Playlist } from '../../../data/models/playlist';
+import type { Track } from '../../../data/models/track';
+import type { Timer } from '../../../platform/clock';
+import { EventStream, type Stream } from '../../../state/stream';
+import { DownloadPathMaintenanceService } from '../folder/download-path-maintenance-service';
+import { CompanionFiles, type CompanionFilesOptions } from './companion-files';
+import type { DownloadCompletionEvent, DownloadFailureEvent, DownloadProgressEvent } from './download-events';
+import { DownloadRun, type DownloadRunParts } from './download-run';
+import { addTasks, type DownloadBatchAddSummary } from './new-tasks';
+import { ProgressThrottle } from './progress-throttle';
+import { TaskFiles } from './task-files';
+
+const log = new Logger('DownloadService');
+
+const SCHEDULE_DELAY_MS = 5000;
+
+export type DownloadResult = 'created' | 'alreadyDownloaded' | 'taskExists';
+
+export type DownloadServiceOptions = CompanionFilesOptions & Pick<DownloadRunParts, 'downloads' | 'tracks' | 'streams'>;
+
+/** A task's place among those that run at once. */
+interface Slot {
+  readonly run: DownloadRun;
+  readonly freed: Promise<void>;
+}
+
+/**
+ * Keeps the queue of downloads moving. Commands and scheduling take turns, and a command that stops a run waits for its
+ * end: so no task runs twice, and no file is deleted under a run's hands.
+ */
+export class DownloadService {
+  readonly #parts: DownloadServiceOptions & DownloadRunParts;
+  readonly #slots = new Map<number, Slot>();
+  readonly #completions = new EventStream<DownloadCompletionEvent>();
+  readonly #failures = new EventStream<DownloadFailureEvent>();
+  readonly #runEnds = new EventStream<number>();
+  #lastTurn: Promise<unknown> = Promise.resolve();
+  #isPassWaiting = false;
+  #scheduleTimer: Timer | null = null;
+  #isDisposed = false;
+
+  constructor(options: DownloadServiceOptions) {
+    const { platform, settings, tracks } = options;
+    this.#parts = {
+      ...options,
+      taskFiles: new TaskFiles(platform, settings, new DownloadPathMaintenanceService(tracks, platform)),
+      companions: new CompanionFiles(options),
+      progress: new ProgressThrottle(platform.clock),
+      busyPaths: new Set(),
+    };
+  }
+
+  get progressStream(): Stream<DownloadProgressEvent> {
+    return this.#parts.progress.stream;
+  }
+
+  get completionStream(): Stream<DownloadCompletionEvent> {
+    return this.#completions;
+  }
+
+  get failureStream(): Stream<DownloadFailureEvent> {
+    return this.#failures;
+  }
+
+  /** The ids of tasks that run no longer, for whatever reason. From then on their records tell how far they are. */
+  get runEndStream(): Stream<number> {
+    return this.#runEnds;
+  }
+
+  /** Tidies up after the last time that QOR ran. Nothing goes on by itself. */
+  initialize(): Promise<void> {
+    const { downloads, taskFiles } = this.#parts;
+    return this.#inTurn(async () => {
+      log.debug('Initializing DownloadService');
+      const cleared = await downloads.clearCompletedAndErrorTasks();
+      if (cleared > 0) log.debug(`Cleared ${cleared} completed/error tasks at startup`);
+      await downloads.resetDownloadingToPaused();
+      await taskFiles.cleanupOrphanedDownloadingFiles(await downloads.getAllTasks());
+      log.debug('DownloadService initialized');
+    });
+  }
+
+  /** Whoever defers the schedule calls `triggerSchedule` after the last batch. */
+  async addTracksDownload(
+    tracks: readonly Track[],
+    playlist: Playlist,
+    { deferSchedule = false } = {},
+  ): Promise<DownloadBatchAddSummary> {
+    const summary = await this.#inTurn(() => addTasks(this.#parts, tracks, playlist));
+    if (summary.added > 0 && !deferSchedule) this.triggerSchedule();
+    return summary;
+  }
+
+  async addTrackDownload(track: Track, playlist: Playlist): Promise<DownloadResult> {
+    const { added, skippedDownloaded } = await this.addTracksDownload([track], playlist);
+    if (added > 0) return 'created';
+    return skippedDownloaded > 0 ? 'alreadyDownloaded' : 'taskExists';
+  }
+
+  /** Answers how many tasks were added. */
+  async addPlaylistDownload(playlist: Playlist): Promise<number> {
+    log.debug(`Adding playlist download: ${playlist.name}`);
+    const tracks = await this.#parts.tracks.getByIds(playlist.trackIds);
+    return (await this.addTracksDownload(tracks, playlist)).added;
+  }
+
+  pauseTask(id: number): Promise<void> {
+    return this.#command(`Pausing download task: ${id}`, async () => {
+      await this.#pause([id]);
+      await this.#setStatus(id, 'paused');
+    });
+  }
+
+  resumeTask(id: number): Promise<void> {
+    return this.#command(`Resuming download task: ${id}`, () => this.#setStatus(id, 'pending'));
+  }
+
+  /** From the first byte. */
+  retryTask(id: number): Promise<void> {
+    return this.#command(`Retrying download task: ${id}`, () =>
+      this.#setStatus(id, 'pending', { progress: 0, downloadedBytes: 0, errorMessage: null }),
+    );
+  }
+
+  /** A completed task keeps its files. */
+  cancelTask(id: number): Promise<void> {
+    return this.#command(`Canceling download task: ${id}`, async () => {
+      const { downloads } = this.#parts;
+      const task = await downloads.getTaskById(id);
+      if (task && !task.isCompleted) await this.#discard(id);
+      await downloads.deleteTask(id);
+    });
+  }
+
+  pauseAll(): Promise<void> {
+    return this.#command('Pausing all downloads', async () => {
+      await this.#pause([...this.#slots.keys()]);
+      await this.#parts.downloads.pauseAllTasks();
+    });
+  }
+
+  resumeAll(): Promise<void> {
+    return this.#command('Resuming all downloads', () => this.#parts.downloads.resumeAllTasks());
+  }
+
+  /** Their files stay. */
+  clearCompleted(): Promise<void> {
+    return this.#command('Clearing completed downloads', () => this.#parts.downloads.clearCompleted());
+  }
+
+  /** Cancels all that is not completed. */
+  clearQueue(): Promise<void> {
+    return this.#command('Clearing download queue', async () => {
+      const { downloads, taskFiles } = this.#parts;
+      await this.#stop([...this.#slots.keys()]);
+      await taskFiles.deleteTaskFiles((await downloads.getAllTasks()).filter((task) => !task.isCompleted));
+      await downloads.clearQueue();
+    });
+  }
+
+  /** Fills the free slots. */
+  triggerSchedule(): void {
+    if (this.#isPassWaiting || this.#isDisposed) return;
+    this.#isPassWaiting = true;
+    this.#inTurn(() => this.#scheduleDownloads()).catch((error) => {
+      log.error(`Error scheduling downloads: ${error}`, error);
+      this.#scheduleLater();
+    });
+  }
+
+  /** The transfers stop. What they have fetched stays for the next start. */
+  dispose(): void {
+    this.#isDisposed = true;
+    this.#scheduleTimer?.cancel();
+    this.#parts.progress.dispose();
+    for (const events of [this.#completions, this.#failures, this.#runEnds]) events.close();
+    for (const { run } of this.#slots.values()) run.stop();
+  }
+
+  #inTurn<R>(action: () => Promise<R>): Promise<R> {
+    const turn = this.#lastTurn.then(action);
+    // Its failure is for whoever asked.
+    this.#lastTurn = Promise.allSettled([turn]);
+    return turn;
+  }
+
+  async #command(logLine: string, action: () => Promise<unknown>): Promise<void> {
+    log.debug(logLine);
+    await this.#inTurn(action);
+    this.triggerSchedule();
+  }
+
+  async #scheduleDownloads(): Promise<void> {
+    const { settings, downloads } = this.#parts;
+    this.#isPassWaiting = false;
+    this.#scheduleTimer?.cancel();
+    const { maxConcurrentDownloads } = await settings.get();
+    const hasRoom = () => this.#slots.size < maxConcurrentDownloads && !this.#isDisposed;
+    // A task may be resumed while it finishes, and is then pending without a need to run.
+    const running = new Set(this.#slots.keys());
+    const pending = hasRoom() ? await downloads.getTasksByStatus('pending', maxConcurrentDownloads) : [];
+    for (const task of pending) {
+      if (!hasRoom() || running.has(task.id)) continue;
+      await downloads.updateTaskStatus(task.id, 'downloading');
+      if (!this.#isDisposed) this.#startDownload(task);
+    }
+    // The person may allow more at once.
+    if (!hasRoom()) this.#scheduleLater();
+  }
+
+  #scheduleLater(): void {
+    if (this.#isDisposed) return;
+    this.#scheduleTimer = this.#parts.platform.clock.after(SCHEDULE_DELAY_MS, () => this.triggerSchedule());
+  }
+
+  #startDownload(task: DownloadTask): void {
+    const run = new DownloadRun(task, this.#parts);
+    const freed = this.#seeThrough(task, run)
+      .catch((error) => log.error(`Failed to record the end of download task ${task.id}`, error))
+      .finally(() => {
+        this.#slots.delete(task.id);
+        this.#parts.progress.forget(task.id);
+        this.#runEnds.emit(task.id);
+        this.triggerSchedule();
+      });
+    this.#slots.set(task.id, { run, freed });
+  }
+
+  async #seeThrough({ id: taskId, playlistId }: DownloadTask, run: DownloadRun): Promise<void> {
+    const outcome = await run.run();
+    if (outcome.type === 'completed') {
+      this.#completions.emit({ taskId, playlistId, savePath: outcome.savePath });
+    } else if (outcome.type === 'failed') {
+      await this.#parts.downloads.updateTaskStatus(taskId, 'failed', outcome.errorMessage);
+      this.#failures.emit({ title: outcome.title });
+    }
+  }
+
+  /** What has its audio is left to finish. */
+  #pause(ids: readonly number[]): Promise<void> {
+    return this.#stop(ids.filter((id) => !this.#slots.get(id)?.run.isFinalizing));
+  }
+
+  async #stop(ids: readonly number[]): Promise<void> {
+    const slots = ids.flatMap((id) => this.#slots.get(id) ?? []);
+    for (const { run } of slots) run.stop();
+    await Promise.all(slots.map(({ freed }) => freed));
+  }
+
+  async #discard(id: number): Promise<void> {
+    await this.#stop([id]);
+    // Read anew, for the run may have written more.
+    const task = await this.#parts.downloads.getTaskById(id);
+    if (task) await this.#parts.taskFiles.deleteTaskFiles([task]);
+  }
+
+  /** A press may come just after the task was completed, and then changes nothing. */
+  #setStatus(id: number, status: DownloadStatus, fields: Partial<DownloadTask> = {}): Promise<void> {
+    return this.#parts.downloads.updateTask(id, (task) => {
+      if (!task.isCompleted) Object.assign(task, fields, { status });
+    });
+  }
+}
