@@ -33,7 +33,8 @@ let settings = new Settings();
 
 logUncaughtErrors();
 keepPressesSingle(window);
-await start({ takeOver: false });
+// Not awaited: what is loaded on the way imports this module's chunk, and would wait for it for ever.
+void start({ takeOver: false });
 
 /** Runs the application until another window takes over or the host ends. */
 async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
