@@ -77,7 +77,7 @@ it("follows a login to Bilibili, reads what it left, and runs no script on anoth
   expect(await window.cookies(BILIBILI)).toEqual({});
   await logIn(BILIBILI);
   expect(events.map(({ kind }) => kind)).toEqual(['loading', 'loaded', 'loading', 'loaded']);
-  expect(await window.cookies(BILIBILI)).toMatchObject({ SESSDATA: 'stand-in%2Csession', DedeUserID: '61001' });
+  expect(await window.cookies(BILIBILI)).toMatchObject({ SESSDATA: 'stand-in%2Csession%2C0', DedeUserID: '61001' });
   expect(await window.cookies(NETEASE)).toEqual({});
   const readToken = "localStorage.getItem('ac_time_value')";
   expect(await window.evaluate(BILIBILI, readToken)).toMatch(/^[0-9a-f]{32}$/);

@@ -11,6 +11,14 @@ export type BroadcastEnd = 'cut' | 'stall' | 'end';
 
 export type QrState = 'waiting' | 'scanned' | 'expired' | 'confirmed';
 
+/** How the services see the logins that they have handed out. The next login is a good one again. */
+export interface Logins {
+  /** Aged cookies still work, and want to be exchanged. */
+  bilibili: 'good' | 'aged' | 'expired';
+  netease: 'good' | 'expired';
+  youtube: 'good' | 'expired';
+}
+
 /** All that changes while a stand-in runs: by the requests that it gets, by a test or by POST /_control. */
 export interface StandInControl {
   /** Status of live rooms by real room id, in place of their own. */
@@ -19,6 +27,11 @@ export interface StandInControl {
   broadcastEnd: Record<string, BroadcastEnd>;
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
+  /** Bilibili's confirmed code sets no cookies, but names a link on this host that does. */
+  qrTicketHost: string | null;
+  logins: Logins;
+  /** The values of Bilibili's SESSDATA that were handed out, the oldest first, and whether an exchange has ended them. */
+  bilibiliSessions: { readonly id: string; isReplaced: boolean }[];
   /** How often each login code was asked about, by its key. */
   qrPolls: Record<string, number>;
   /** The playlists that the services keep, those of the account among them. */
@@ -38,6 +51,9 @@ export function defaultControl(): StandInControl {
     live: {},
     broadcastEnd: {},
     qr: 'auto',
+    qrTicketHost: null,
+    logins: { bilibili: 'good', netease: 'good', youtube: 'good' },
+    bilibiliSessions: [],
     qrPolls: {},
     playlists: {
       bilibili: initialBilibiliFolders(),

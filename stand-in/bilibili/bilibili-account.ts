@@ -1,16 +1,12 @@
-import type { QrState } from '../control';
+import { hash } from 'node:crypto';
+import type { QrState, StandInControl } from '../control';
+import { redirect } from '../login-pages';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 
 export const listener = { mid: 61_001, uname: '海边的听众', face: 'https://i0.hdslb.com/bfs/face/61001.jpg' };
 
-const CSRF_TOKEN = 'qor-csrf';
-export const loginCookies = [
-  `SESSDATA=stand-in%2Csession; Path=/; Domain=bilibili.com; HttpOnly; Secure`,
-  `bili_jct=${CSRF_TOKEN}; Path=/; Domain=bilibili.com`,
-  `DedeUserID=${listener.mid}; Path=/; Domain=bilibili.com`,
-  `DedeUserID__ckMd5=0123456789abcdef; Path=/; Domain=bilibili.com`,
-];
 const notLoggedIn = { code: -101, message: '账号未登录' };
+const wrongCsrfToken = { code: -111, message: 'csrf 校验失败' };
 const qrCodes: Readonly<Record<QrState, number>> = { waiting: 86101, scanned: 86090, expired: 86038, confirmed: 0 };
 
 export const bilibiliAccountRoutes: readonly Route[] = [
@@ -21,7 +17,9 @@ export const bilibiliAccountRoutes: readonly Route[] = [
   }),
   passport('GET', 'qrcode/poll', pollQrCode),
   passport('GET', 'cookie/info', (request) => ({
-    body: isSignedIn(request) ? { code: 0, data: { refresh: isAged(request), timestamp: Date.now() } } : notLoggedIn,
+    body: isSignedIn(request)
+      ? { code: 0, data: { refresh: request.control.logins.bilibili === 'aged', timestamp: Date.now() } }
+      : notLoggedIn,
   })),
   {
     method: 'GET',
@@ -32,26 +30,51 @@ export const bilibiliAccountRoutes: readonly Route[] = [
         ? { headers: { 'content-type': 'text/html' }, body: '<html><div id="1-name">refresh-csrf</div></html>' }
         : { status: 404 },
   },
-  passport('POST', 'cookie/refresh', (request) => {
-    const fields = new URLSearchParams(request.body);
-    const isRight = hasCsrfToken(request) && fields.get('refresh_csrf') === 'refresh-csrf';
-    return isRight ? loggedIn() : { body: { code: -111, message: 'csrf 校验失败' } };
-  }),
-  passport('POST', 'confirm/refresh', (request) => ({ body: { code: hasCsrfToken(request) ? 0 : -111 } })),
+  passport('POST', 'cookie/refresh', exchangeCookies),
+  passport('POST', 'confirm/refresh', confirmExchange),
+  {
+    method: 'GET',
+    host: 'passport.biligame.com',
+    path: '/x/passport-login/web/crossDomain',
+    answer: ({ query }) => redirect('https://www.bilibili.com/', cookiesOf(query.get('ticket') ?? '')),
+  },
 ];
 
-/** The session "expired" is none, and "aged" wants its cookies exchanged. */
-export function isSignedIn({ headers }: StandInRequest): boolean {
-  return /SESSDATA=(?!expired)[^;]/.test(headers.cookie ?? '');
+/** Any session counts that has not ended, so that a test may make one up. */
+export function isSignedIn(request: StandInRequest): boolean {
+  const session = sessionOf(request);
+  const { logins, bilibiliSessions } = request.control;
+  const isReplaced = bilibiliSessions.some(({ id, isReplaced }) => id === session && isReplaced);
+  return session !== '' && logins.bilibili !== 'expired' && !isReplaced;
+}
+
+export function beginSession(control: StandInControl): string {
+  const id = `stand-in%2Csession%2C${control.bilibiliSessions.length}`;
+  control.bilibiliSessions.push({ id, isReplaced: false });
+  control.logins.bilibili = 'good';
+  return id;
+}
+
+export function sessionOf({ headers }: StandInRequest): string {
+  return /SESSDATA=([^;]+)/.exec(headers.cookie ?? '')?.[1] ?? '';
+}
+
+export function cookiesOf(session: string): string[] {
+  return [
+    `SESSDATA=${session}; Path=/; Domain=bilibili.com; HttpOnly; Secure`,
+    `bili_jct=${hash('md5', `csrf of ${session}`)}; Path=/; Domain=bilibili.com`,
+    `DedeUserID=${listener.mid}; Path=/; Domain=bilibili.com`,
+    `DedeUserID__ckMd5=0123456789abcdef; Path=/; Domain=bilibili.com`,
+  ];
+}
+
+export function refreshTokenOf(session: string): string {
+  return hash('md5', `token of ${session}`);
 }
 
 export function hasCsrfToken(request: StandInRequest): boolean {
   const token = /bili_jct=([^;]+)/.exec(request.headers.cookie ?? '')?.[1];
   return token !== undefined && new URLSearchParams(request.body).get('csrf') === token;
-}
-
-function isAged({ headers }: StandInRequest): boolean {
-  return headers.cookie?.includes('SESSDATA=aged') ?? false;
 }
 
 function pollQrCode({ query, control }: StandInRequest): StandInResponse {
@@ -60,13 +83,36 @@ function pollQrCode({ query, control }: StandInRequest): StandInResponse {
   if (polls === undefined) return { body: { code: 0, data: { code: qrCodes.expired, message: '二维码已失效' } } };
   control.qrPolls[key] = polls + 1;
   const state = control.qr === 'auto' ? ((['waiting', 'scanned'] as const)[polls] ?? 'confirmed') : control.qr;
-  return state === 'confirmed' ? loggedIn() : { body: { code: 0, data: { code: qrCodes[state], refresh_token: '' } } };
+  if (state !== 'confirmed') return { body: { code: 0, data: { code: qrCodes[state], url: '', refresh_token: '' } } };
+  const session = beginSession(control);
+  if (control.qrTicketHost === null) return handOut(session);
+  const url = `https://${control.qrTicketHost}/x/passport-login/web/crossDomain?ticket=${encodeURIComponent(session)}`;
+  return { body: { code: 0, data: { code: 0, url, refresh_token: refreshTokenOf(session) } } };
 }
 
-function loggedIn(): StandInResponse {
+function exchangeCookies(request: StandInRequest): StandInResponse {
+  const fields = new URLSearchParams(request.body);
+  if (!isSignedIn(request)) return { body: notLoggedIn };
+  if (!hasCsrfToken(request)) return { body: wrongCsrfToken };
+  const isProven =
+    fields.get('refresh_csrf') === 'refresh-csrf' && fields.get('refresh_token') === refreshTokenOf(sessionOf(request));
+  if (!isProven) return { body: { code: 86095, message: 'refresh_csrf 错误或 refresh_token 与 cookie 不匹配' } };
+  return handOut(beginSession(request.control));
+}
+
+/** Ends the session whose token it is given, be that the old one or not. */
+function confirmExchange(request: StandInRequest): StandInResponse {
+  if (!hasCsrfToken(request)) return { body: wrongCsrfToken };
+  const token = new URLSearchParams(request.body).get('refresh_token');
+  const session = request.control.bilibiliSessions.find(({ id }) => refreshTokenOf(id) === token);
+  if (session) session.isReplaced = true;
+  return { body: { code: session ? 0 : -400 } };
+}
+
+function handOut(session: string): StandInResponse {
   return {
-    headers: { 'set-cookie': loginCookies },
-    body: { code: 0, data: { code: 0, refresh_token: crypto.randomUUID() } },
+    headers: { 'set-cookie': cookiesOf(session) },
+    body: { code: 0, data: { code: 0, refresh_token: refreshTokenOf(session) } },
   };
 }
 

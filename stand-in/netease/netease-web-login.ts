@@ -1,10 +1,12 @@
+import type { StandInControl } from '../control';
 import { htmlPage, LOGIN_FORM } from '../login-pages';
 import type { Route } from '../route';
 
-export const loginCookies = [
-  'MUSIC_U=member; Max-Age=15552000; Path=/; HTTPOnly',
-  '__csrf=stand-in; Max-Age=1296010; Path=/',
-];
+/** Gives the cookies of the new login. */
+export function logIn(control: StandInControl): string[] {
+  control.logins.netease = 'good';
+  return ['MUSIC_U=member; Max-Age=15552000; Path=/; HTTPOnly', '__csrf=stand-in; Max-Age=1296010; Path=/'];
+}
 
 /** The site is one page with its content in a frame. It logs in without a load: only the fragment changes. */
 const SITE = `${LOGIN_FORM}<iframe src="/discover" hidden></iframe><script>
@@ -23,6 +25,6 @@ export const neteaseWebLoginRoutes: readonly Route[] = [
     method: 'POST',
     host: 'music.163.com',
     path: '/weapi/login/cellphone',
-    answer: () => ({ headers: { 'set-cookie': loginCookies }, body: { code: 200 } }),
+    answer: ({ control }) => ({ headers: { 'set-cookie': logIn(control) }, body: { code: 200 } }),
   },
 ];

@@ -2,7 +2,7 @@ import { createDecipheriv, createHash } from 'node:crypto';
 import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
-import { loginCookies } from './netease-web-login';
+import { logIn } from './netease-web-login';
 
 export interface NeteasePlaylist {
   readonly id: number;
@@ -235,16 +235,17 @@ function pollQrCode({ control }: StandInRequest): StandInResponse {
   if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
   if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };
   if (state === 'expired') return { body: { code: 800, message: '二维码不存在或已过期' } };
+  const cookies = logIn(control);
   return {
-    headers: { 'set-cookie': loginCookies },
-    body: { code: 803, message: '授权登陆成功', cookie: loginCookies.join(';') },
+    headers: { 'set-cookie': cookies },
+    body: { code: 803, message: '授权登陆成功', cookie: cookies.join(';') },
   };
 }
 
-/** The login "free" has no membership, and "expired" is none at all. */
+/** The login "free" has no membership. */
 function account(request: StandInRequest): { isMember: boolean } | null {
   const login = /(?:^|;\s*)MUSIC_U=([^;]+)/.exec(request.headers.cookie ?? '')?.[1];
-  return login === undefined || login === 'expired' ? null : { isMember: login !== 'free' };
+  return login === undefined || request.control.logins.netease === 'expired' ? null : { isMember: login !== 'free' };
 }
 
 function loggedIn(

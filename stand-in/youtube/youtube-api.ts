@@ -51,11 +51,11 @@ export function requireLogin(request: StandInRequest): void {
 }
 
 /** Cookies alone are no login: the request must also prove that its sender can read them. */
-export function isSignedIn({ headers }: StandInRequest): boolean {
+export function isSignedIn({ headers, control }: StandInRequest): boolean {
   const secret = /(?:^|; )SAPISID=([^;]+)/.exec(headers.cookie ?? '')?.[1];
   const [, time, proof] = /^SAPISIDHASH (\d+)_([0-9a-f]{40})$/.exec(headers.authorization ?? '') ?? [];
   const expected = createHash('sha1').update(`${time} ${secret} https://www.youtube.com`).digest('hex');
-  return secret !== undefined && proof === expected;
+  return secret !== undefined && proof === expected && control.logins.youtube !== 'expired';
 }
 
 /** Stands at the end of a list that goes on. */

@@ -21,7 +21,10 @@ export const youtubeWebLoginRoutes: readonly Route[] = [
     method: 'GET',
     host: 'accounts.youtube.com',
     path: '/accounts/SetSID',
-    answer: ({ query }) => redirect(query.get('continue') ?? HOME, loginCookies('youtube.com')),
+    answer: ({ query, control }) => {
+      control.logins.youtube = 'good';
+      return redirect(query.get('continue') ?? HOME, loginCookies('youtube.com'));
+    },
   },
   { method: 'GET', host: 'www.youtube.com', path: '/', answer: homePage },
   {

@@ -18,6 +18,7 @@ export const account: Texts['account'] = {
   qrRefresh: 'Regenerate',
   qrNetworkError: 'Network error',
   qrRefused: 'The service refuses a login by QR code at the moment.',
+  qrUnavailable: 'No QR code could be fetched.',
   useWebLogin: 'Use web login',
   windowOpening: 'Opening the login window…',
   windowWaiting: 'Log in in the window that has opened. It closes by itself afterwards.',

@@ -18,6 +18,7 @@ export const account = {
   qrRefresh: '重新生成',
   qrNetworkError: '网络错误',
   qrRefused: '该平台暂时拒绝扫码登录。',
+  qrUnavailable: '无法获取二维码。',
   useWebLogin: '改用网页登录',
   windowOpening: '正在打开登录窗口…',
   windowWaiting: '请在已打开的窗口中登录，完成后窗口会自动关闭。',

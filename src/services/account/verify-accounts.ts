@@ -9,6 +9,8 @@ const log = new Logger('AccountStatusCheck');
 export interface AccountStatusVerificationResult {
   /** Those whose logins could not be checked, and stay as they are. */
   readonly failedPlatforms: readonly string[];
+  /** The person was told of a login or a membership that has ended. */
+  readonly hasNews: boolean;
 }
 
 /** Checks one login after the other, ends those that are over, and tells the person of them. */
@@ -17,31 +19,38 @@ export async function verifyAllAccountStatuses(
   toasts: ToastService,
 ): Promise<AccountStatusVerificationResult> {
   const failedPlatforms: string[] = [];
+  let hasNews = false;
   for (const service of services) {
-    if (!(await verify(service, toasts))) failedPlatforms.push(service.platform);
+    const outcome = await verify(service, toasts);
+    if (outcome === 'failed') failedPlatforms.push(service.platform);
+    hasNews ||= outcome === 'told';
   }
-  return { failedPlatforms };
+  return { failedPlatforms, hasNews };
 }
 
-/** False when the check came to no end. */
-async function verify(service: AccountService, toasts: ToastService): Promise<boolean> {
+async function verify(service: AccountService, toasts: ToastService): Promise<'unchanged' | 'told' | 'failed'> {
   const { revision } = service;
   const account = await service.getCurrentAccount();
-  if (!account?.isLoggedIn) return true;
+  if (!account?.isLoggedIn) return 'unchanged';
   const platform = SourceIds.displayNameFor(service.platform);
   try {
     const result = await service.checkAccountStatus();
     // The answer is about credentials that the person, or a refresh, has replaced meanwhile.
-    if (revision !== service.revision) return true;
-    if (result.status === 'invalid') {
-      await service.logout();
-      toasts.showWarning(t.account.sessionExpired({ platform }));
-    } else if (result.status === 'valid' && account.isVip && !result.isVip) {
-      toasts.showInfo(t.account.vipExpired({ platform }));
+    if (revision !== service.revision) return 'unchanged';
+    switch (result.status) {
+      case 'error':
+        return 'failed';
+      case 'invalid':
+        await service.logout();
+        toasts.showWarning(t.account.sessionExpired({ platform }));
+        return 'told';
+      case 'valid':
+        if (!account.isVip || result.isVip) return 'unchanged';
+        toasts.showInfo(t.account.vipExpired({ platform }));
+        return 'told';
     }
-    return result.status !== 'error';
   } catch (error) {
     log.warning(`${service.platform} status check failed: ${error}`);
-    return false;
+    return 'failed';
   }
 }

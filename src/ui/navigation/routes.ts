@@ -20,6 +20,24 @@ const routes: readonly Route[] = [
   },
   { path: '/settings', code: new PageCode(async () => (await import('../pages/settings/settings-page')).SettingsPage) },
   {
+    path: '/settings/account',
+    code: new PageCode(
+      async () => (await import('../pages/settings/account/account-management-page')).AccountManagementPage,
+    ),
+  },
+  {
+    path: '/settings/account/bilibili-login',
+    code: new PageCode(async () => (await import('../pages/settings/account/login/login-pages')).BilibiliLoginPage),
+  },
+  {
+    path: '/settings/account/youtube-login',
+    code: new PageCode(async () => (await import('../pages/settings/account/login/login-pages')).YouTubeLoginPage),
+  },
+  {
+    path: '/settings/account/netease-login',
+    code: new PageCode(async () => (await import('../pages/settings/account/login/login-pages')).NeteaseLoginPage),
+  },
+  {
     path: '/settings/audio',
     code: new PageCode(async () => (await import('../pages/settings/playback/audio-settings-page')).AudioSettingsPage),
   },

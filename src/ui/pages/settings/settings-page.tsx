@@ -1,5 +1,6 @@
 import { useTexts } from '../../../i18n/use-texts';
 import { AboutSection } from './about/about-section';
+import { AccountSection } from './account/account-section';
 import { AppearanceSection } from './appearance/appearance-section';
 import { BackupSection } from './backup/backup-section';
 import { CacheSection } from './cache/cache-section';
@@ -10,6 +11,7 @@ export function SettingsPage() {
   const t = useTexts();
   return (
     <SettingsFrame title={t.settings.title}>
+      <AccountSection />
       <AppearanceSection />
       <PlaybackSection />
       <CacheSection />

@@ -1,0 +1,34 @@
+import type { AccountService } from '../account-service';
+import type { Cookies } from '../cookies';
+
+/** A page of the service's site in the login window. */
+export interface LandingPage {
+  /** Those of the service's site. */
+  cookies(): Promise<Cookies>;
+  evaluate(expression: string): Promise<unknown>;
+}
+
+/** How a login on a service's own site becomes QOR's. */
+export interface WebLogin {
+  readonly startUrl: string;
+  /** The site whose cookies are the login. */
+  readonly siteUrl: string;
+  readonly requiredCookies: readonly string[];
+  /** Whether somebody who has logged in may arrive there. No other page is read. */
+  isLandingPage(url: string): boolean;
+  /** False when the page holds no login yet. */
+  takeLogin(page: LandingPage): Promise<boolean>;
+  /** For cookies from the person's own browser, among them the required ones. False when the service refuses them. */
+  takeCookies(cookies: Cookies): Promise<boolean>;
+}
+
+export function missingCookies(login: WebLogin, cookies: Cookies): string[] {
+  return login.requiredCookies.filter((name) => !cookies[name]);
+}
+
+/** Pasted cookies may be old ones, so the service is asked at once. Without an answer they stay. */
+export async function logoutIfRefused(service: AccountService): Promise<boolean> {
+  const isRefused = (await service.checkAccountStatus()).status === 'invalid';
+  if (isRefused) await service.logout();
+  return isRefused;
+}

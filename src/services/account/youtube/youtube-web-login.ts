@@ -1,0 +1,57 @@
+import type { Clock } from '../../../platform/clock';
+import {
+  YOUTUBE_DOMAIN,
+  YOUTUBE_ORIGIN,
+  YOUTUBE_SIGN_IN,
+} from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import type { Cookies } from '../cookies';
+import { isOnDomain } from '../login/is-on-domain';
+import { type LandingPage, logoutIfRefused, missingCookies, type WebLogin } from '../login/web-login';
+import type { YouTubeAccountService } from './youtube-account-service';
+import { REQUIRED_YOUTUBE_COOKIES } from './youtube-credentials';
+import { readDatasyncId, readUser } from './youtube-landing-page';
+
+/** The site sets some of its cookies only after its page has loaded. */
+const COOKIE_WAIT_MS = 300;
+const MAXIMUM_COOKIE_WAITS = 10;
+
+export class YouTubeWebLogin implements WebLogin {
+  readonly startUrl = YOUTUBE_SIGN_IN;
+  readonly siteUrl = YOUTUBE_ORIGIN;
+  readonly requiredCookies = REQUIRED_YOUTUBE_COOKIES;
+  readonly #service: YouTubeAccountService;
+  readonly #clock: Clock;
+
+  constructor(service: YouTubeAccountService, clock: Clock) {
+    this.#service = service;
+    this.#clock = clock;
+  }
+
+  isLandingPage(url: string): boolean {
+    return isOnDomain(url, YOUTUBE_DOMAIN);
+  }
+
+  /** Fails with the names of the cookies that did not come. */
+  async takeLogin(page: LandingPage): Promise<boolean> {
+    const cookies = await this.#waitForRequiredCookies(page);
+    const datasyncId = await readDatasyncId(page);
+    await this.#service.loginWithCookies(datasyncId ? { ...cookies, DATASYNC_ID: datasyncId } : cookies);
+    const user = await readUser(page);
+    await this.#service.updateUserInfo(user);
+    if (!user.userName) await this.#service.fetchAndUpdateUserInfo();
+    return true;
+  }
+
+  async takeCookies(cookies: Cookies): Promise<boolean> {
+    await this.#service.loginWithCookies(cookies);
+    return !(await logoutIfRefused(this.#service));
+  }
+
+  async #waitForRequiredCookies(page: LandingPage): Promise<Cookies> {
+    for (let waits = 0; ; waits += 1) {
+      const cookies = await page.cookies();
+      if (missingCookies(this, cookies).length === 0 || waits === MAXIMUM_COOKIE_WAITS) return cookies;
+      await this.#clock.delay(COOKIE_WAIT_MS);
+    }
+  }
+}

@@ -1,0 +1,60 @@
+import { Button, Stack, TextField, Typography } from '@mui/material';
+import { type FormEvent, useState } from 'react';
+import { failureMessage } from '../../../../../core/errors/user-message';
+import { Logger } from '../../../../../core/logging/logger';
+import { useTexts } from '../../../../../i18n/use-texts';
+import { parseCookieText } from '../../../../../services/account/cookies';
+import { missingCookies, type WebLogin } from '../../../../../services/account/login/web-login';
+import { useIsShown } from '../../../../handlers/use-is-shown';
+
+const log = new Logger('PastedCookies');
+
+/** For a machine without a browser to steer, and for a service that refuses a steered one. */
+export function PastedCookiesForm({ login, onLoginSuccess }: { login: WebLogin; onLoginSuccess: () => void }) {
+  const t = useTexts();
+  const isShown = useIsShown();
+  const [text, setText] = useState('');
+  const [problem, setProblem] = useState<string | null>(null);
+  const [isBusy, setIsBusy] = useState(false);
+
+  async function submit(event: FormEvent) {
+    event.preventDefault();
+    const cookies = parseCookieText(text) ?? {};
+    const names = missingCookies(login, cookies).join(', ');
+    setProblem(names ? t.account.cookiesMissing({ names }) : null);
+    if (names || isBusy) return;
+    setIsBusy(true);
+    try {
+      if (!(await login.takeCookies(cookies))) setProblem(t.account.cookiesNotAccepted);
+      else if (isShown()) onLoginSuccess();
+    } catch (error) {
+      setProblem(failureMessage(log, 'The login with pasted cookies failed', error));
+    }
+    setIsBusy(false);
+  }
+
+  return (
+    <Stack component="form" spacing={2} onSubmit={(event) => void submit(event)} sx={{ width: 1 }}>
+      <Typography variant="body2" color="textSecondary">
+        {t.account.pasteCookiesHint({ site: new URL(login.siteUrl).hostname })}
+      </Typography>
+      <TextField
+        autoFocus
+        autoComplete="off"
+        label={t.account.cookies}
+        value={text}
+        onChange={({ target }) => setText(target.value)}
+        error={problem !== null}
+        helperText={problem ?? ' '}
+        // Hidden like a password, but no password field: the browser would offer to store it.
+        slotProps={{
+          htmlInput: { spellCheck: false, sx: { WebkitTextSecurity: 'disc' } },
+          formHelperText: { role: 'alert' },
+        }}
+      />
+      <Button type="submit" variant="contained" aria-disabled={isBusy} sx={{ alignSelf: 'flex-end' }}>
+        {isBusy ? t.account.windowLoggingIn : t.account.login}
+      </Button>
+    </Stack>
+  );
+}

@@ -1,0 +1,94 @@
+import RefreshIcon from '@mui/icons-material/Refresh';
+import { Box, Button, CircularProgress, Stack, Typography } from '@mui/material';
+import { useEffect, useEffectEvent, useState } from 'react';
+import { Logger } from '../../../../../core/logging/logger';
+import { toastServiceProvider } from '../../../../../core/toasts/toast-service';
+import { useTexts } from '../../../../../i18n/use-texts';
+import type { QrCodePollResult, QrLogin } from '../../../../../services/account/login/qr-login';
+import { useContainer } from '../../../../../state/react';
+import type { Unsubscribe } from '../../../../../state/stream';
+import { QR_CARD_SIZE, QrLoginCard } from './qr-login-card';
+
+const log = new Logger('QrLogin');
+
+export interface QrLoginWay {
+  readonly service: QrLogin;
+  readonly waitingText: string;
+  readonly tellsWhyExpired: boolean;
+}
+
+export interface QrLoginTabProps extends QrLoginWay {
+  readonly onLoginSuccess: () => void;
+  readonly onUseWebLogin: () => void;
+}
+
+/** Shows a code to scan, and asks about it for as long as it is shown. */
+export function QrLoginTab({ service, waitingText, tellsWhyExpired, onLoginSuccess, onUseWebLogin }: QrLoginTabProps) {
+  const t = useTexts();
+  const toasts = useContainer().read(toastServiceProvider);
+  const [url, setUrl] = useState<string | null>(null);
+  // Null while a code is being made.
+  const [result, setResult] = useState<QrCodePollResult | null>(null);
+  const [attempt, setAttempt] = useState(0);
+
+  const hear = useEffectEvent((next: QrCodePollResult) => {
+    setResult(next);
+    if (next.status === 'success') onLoginSuccess();
+    if (next.status === 'expired' && next.message && tellsWhyExpired) toasts.showError(next.message);
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt has a code of its own
+  useEffect(() => {
+    let isLeft = false;
+    let stopPolling: Unsubscribe | undefined;
+    setResult(null);
+    service.generateQrCode().then(
+      (code) => {
+        if (isLeft) return;
+        setUrl(code.url);
+        setResult({ status: 'waiting' });
+        stopPolling = service.pollQrCodeStatus(code.qrcodeKey).listen((next) => hear(next));
+      },
+      (error: unknown) => {
+        if (isLeft) return;
+        setResult({ status: 'expired' });
+        toasts.showFailure(log, error);
+      },
+    );
+    return () => {
+      isLeft = true;
+      stopPolling?.();
+    };
+  }, [service, toasts, attempt]);
+
+  if (!result) {
+    return (
+      <Box sx={{ height: QR_CARD_SIZE, display: 'grid', placeItems: 'center' }}>
+        <CircularProgress aria-label={t.general.loading} />
+      </Box>
+    );
+  }
+
+  const statusText = {
+    waiting: waitingText,
+    scanned: t.account.qrScanned,
+    expired: url ? t.account.qrExpired : t.account.qrUnavailable,
+    refused: result.message || t.account.qrRefused,
+    success: t.account.loginSuccess,
+  }[result.status];
+  const isOver = result.status === 'expired' || result.status === 'refused';
+  return (
+    <Stack spacing={2} sx={{ alignItems: 'center' }}>
+      {url && <QrLoginCard url={url} isExpired={isOver} />}
+      <Typography role="status" color="textSecondary" align="center" sx={{ pt: 1, overflowWrap: 'anywhere' }}>
+        {statusText}
+      </Typography>
+      {isOver && (
+        <Button variant="contained" startIcon={<RefreshIcon />} onClick={() => setAttempt(attempt + 1)}>
+          {t.account.qrRefresh}
+        </Button>
+      )}
+      {result.status === 'refused' && <Button onClick={onUseWebLogin}>{t.account.useWebLogin}</Button>}
+    </Stack>
+  );
+}
