@@ -84,8 +84,6 @@ it("follows a login to Bilibili, reads what it left, and runs no script on anoth
   await expect(window.evaluate(BILIBILI_LOGIN, readToken)).rejects.toThrow('has left');
   await expect(window.evaluate(BILIBILI, 'JSON.parse(document.cookie)')).rejects.toThrow(/^(?!.*bili_jct)/s);
 
-  await window.clear();
-  expect([await window.cookies(BILIBILI), await window.evaluate(BILIBILI, readToken)]).toEqual([{}, null]);
   await window.close();
   expect(await loginProfiles(folder)).toEqual([]);
   await expect(window.cookies(BILIBILI)).rejects.toThrow('has ended');

@@ -17,8 +17,6 @@ export interface LoginWindow extends Subscription {
    * takes the window to be: when it has gone on to another origin, the expression isn't run and this fails.
    */
   evaluate(url: string, expression: string): Promise<unknown>;
-  /** Forgets the cookies, the cache and what its pages have stored, and stays open. */
-  clear(): Promise<void>;
   /** Never fails. Disposing does the same. */
   close(): Promise<void>;
 }

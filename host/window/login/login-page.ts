@@ -8,11 +8,9 @@ interface Frame {
   readonly parentId?: string;
   readonly url: string;
   readonly urlFragment?: string;
-  readonly securityOrigin: string;
 }
 
 interface PageIds {
-  readonly browserContextId: string;
   /** Also the id of its topmost frame. */
   readonly targetId: string;
   readonly sessionId: string;
@@ -22,12 +20,11 @@ interface PageIds {
 export class LoginPage {
   readonly #browser: SteeredBrowser;
   readonly #ids: PageIds;
-  readonly #visitedOrigins = new Set<string>();
 
   /** Opens the window, still empty. */
   static async open(browser: SteeredBrowser): Promise<LoginPage> {
     // A context of its own keeps cookies and storage in memory: a host that is killed leaves none on the disk.
-    const { browserContextId } = await browser.ask<Pick<PageIds, 'browserContextId'>>('Target.createBrowserContext');
+    const { browserContextId } = await browser.ask<{ browserContextId: string }>('Target.createBrowserContext');
     const { targetId } = await browser.ask<Pick<PageIds, 'targetId'>>('Target.createTarget', {
       url: EMPTY_PAGE,
       browserContextId,
@@ -41,7 +38,7 @@ export class LoginPage {
     // Closing the window doesn't end the browser.
     browser.on('Target.detachedFromTarget', () => browser.close());
     await browser.ask('Page.enable', {}, sessionId);
-    return new LoginPage(browser, { browserContextId, targetId, sessionId });
+    return new LoginPage(browser, { targetId, sessionId });
   }
 
   private constructor(browser: SteeredBrowser, ids: PageIds) {
@@ -55,7 +52,6 @@ export class LoginPage {
     this.#browser.on<{ frame: Frame }>('Page.frameNavigated', ({ frame }) => {
       if (frame.parentId || frame.url === EMPTY_PAGE) return;
       current = frame.url + (frame.urlFragment ?? '');
-      this.#visitedOrigins.add(frame.securityOrigin);
       onEvent({ kind: 'loading', url: current });
     });
     this.#browser.on('Page.loadEventFired', () => {
@@ -91,14 +87,6 @@ export class LoginPage {
     // What the page threw may quote a token.
     if (exceptionDetails) throw new Error(`A script failed in the login window, or that has left ${origin}`);
     return result.value;
-  }
-
-  async clear(): Promise<void> {
-    await this.#browser.ask('Storage.clearCookies', { browserContextId: this.#ids.browserContextId });
-    await this.#ask('Network.clearBrowserCache', {});
-    for (const origin of this.#visitedOrigins) {
-      await this.#ask('Storage.clearDataForOrigin', { origin, storageTypes: 'all' });
-    }
   }
 
   #ask<Result = void>(method: string, params: object): Promise<Result> {

@@ -58,10 +58,6 @@ class HostLoginWindow extends RpcTarget implements LoginWindow {
     return this.#browser.page.evaluate(url, expression);
   }
 
-  clear(): Promise<void> {
-    return this.#browser.page.clear();
-  }
-
   close(): Promise<void> {
     this.#listener[Symbol.dispose]();
     return this.#browser.close();
