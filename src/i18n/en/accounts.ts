@@ -21,7 +21,7 @@ export const account: Texts['account'] = {
   qrUnavailable: 'No QR code could be fetched.',
   useWebLogin: 'Use web login',
   windowOpening: 'Opening the login window…',
-  windowWaiting: 'Log in in the window that has opened. It closes by itself afterwards.',
+  windowWaiting: 'A window has opened. Log in there, and it closes by itself.',
   windowLoggingIn: 'Logging in…',
   windowClosed: 'The login window was closed.',
   windowNoBrowser: 'The login window needs Chrome, Edge or Chromium, and none was found.',

@@ -38,7 +38,8 @@ export class LoginWindowSession {
   async end(): Promise<void> {
     if (this.#isEnded) return;
     this.#isEnded = true;
-    (await this.#window)?.[Symbol.dispose]();
+    const window = await this.#window;
+    window?.[Symbol.dispose]();
   }
 
   async #open(windows: LoginWindows): Promise<LoginWindow | null> {

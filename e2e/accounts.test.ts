@@ -1,0 +1,135 @@
+import { readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { it } from './tools/journey';
+import { loginPageOf, loginProfiles } from './tools/login-page';
+import type { Qor } from './tools/qor';
+
+/** For a busy machine. */
+const WITHIN = { timeout: 30_000 };
+const NETEASE = 'NetEase Cloud Music';
+const LISTENER = '海边的听众';
+
+it("logs in by QR code, plays a members' song the next day, and logs out without a trace", async ({ qor }) => {
+  qor.standIn.control.qr = 'confirmed';
+  let page = await qor.open();
+  await openLogin(page, NETEASE);
+  await page.getByRole('tab', { name: 'QR Code Login' }).click();
+  await card(page, NETEASE).getByText(LISTENER).waitFor();
+  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+  await qor.quit();
+  expect(await filesHolding(qor, /MUSIC_U=member|musicU/)).toEqual([]);
+
+  page = await qor.open({ viewport: { width: 1280, height: 1600 } });
+  await goTo(page, 'Search');
+  await page.getByRole('textbox', { name: 'Search songs' }).fill('Saturn');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: new RegExp(`^Slow Train to Saturn VIP.*${NETEASE}`) }).click();
+  await page.getByRole('region', { name: 'Now playing' }).getByRole('button', { name: 'Pause' }).waitFor();
+  const sound = () => qor.standIn.requests.filter(({ path }) => path.endsWith('.m4a'));
+  await expect.poll(() => sound().length, WITHIN).toBeGreaterThan(0);
+  expect(sound().filter(({ headers }) => headers.cookie)).toEqual([]);
+
+  await openAccounts(page);
+  await logOut(qor, page, NETEASE);
+});
+
+it('logs in to YouTube in the login window, is still logged in the next day, and logs out', async ({ qor }) => {
+  let page = await qor.open();
+  await openLogin(page, 'YouTube');
+  await logInInWindow(qor);
+  await card(page, 'YouTube').getByText('Harbour Listener').waitFor();
+  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+  await qor.quit();
+  expect(await filesHolding(qor, /\.of\.youtube\.com/)).toEqual([]);
+
+  page = await qor.open();
+  await openAccounts(page);
+  const verify = page.getByRole('button', { name: 'Verifying account status...' });
+  await verify.click();
+  await page.getByText('Account verification complete', { exact: true }).waitFor();
+  qor.standIn.control.isOffline = true;
+  await verify.click();
+  await page.getByText('Account verification completed with failures: YouTube').waitFor();
+  await logOut(qor, page, 'YouTube');
+});
+
+it('renews a login to Bilibili from the window at the next start, and tells when it has expired', async ({ qor }) => {
+  const { control } = qor.standIn;
+  let page = await qor.open();
+  await openLogin(page, 'Bilibili');
+  await logInInWindow(qor);
+  await card(page, 'Bilibili').getByText(LISTENER).waitFor();
+
+  control.logins.bilibili = 'aged';
+  page = await qor.open();
+  await expect.poll(() => control.bilibiliSessions.map(({ isReplaced }) => isReplaced), WITHIN).toEqual([true, false]);
+  await qor.quit();
+  expect(await filesHolding(qor, /stand-in%2Csession/)).toEqual([]);
+
+  control.logins.bilibili = 'expired';
+  page = await qor.open();
+  await page.getByText('Bilibili login has expired, please log in again').waitFor();
+});
+
+it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
+  const { control } = qor.standIn;
+  const page = await qor.open();
+  await openLogin(page, NETEASE);
+  control.fail = { '/weapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
+  await page.getByRole('tab', { name: 'QR Code Login' }).click();
+  await page.getByText('请切换其他登录方式').waitFor();
+
+  control.fail = { '/weapi/login/qrcode/unikey': 503 };
+  await page.getByRole('button', { name: 'Regenerate' }).click();
+  await page.getByRole('status').getByText('QR code expired').waitFor();
+  await page.getByRole('button', { name: 'Regenerate' }).waitFor();
+
+  await page.getByRole('tab', { name: 'Web Login' }).click();
+  await page.getByRole('button', { name: 'Paste cookies instead' }).click();
+  await page.getByRole('textbox', { name: 'Cookies' }).fill('__csrf=1');
+  await page.keyboard.press('Enter');
+  await page.getByText('These cookies are missing: MUSIC_U').waitFor();
+  await page.getByRole('textbox', { name: 'Cookies' }).fill('Cookie: __csrf=1; MUSIC_U=free');
+  await page.keyboard.press('Enter');
+  await card(page, NETEASE).getByText(LISTENER).waitFor();
+  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+});
+
+const card = (page: Page, service: string) => page.getByRole('region', { name: service });
+const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
+
+async function openAccounts(page: Page): Promise<void> {
+  await goTo(page, 'Settings');
+  await page.getByRole('button', { name: 'Account Management' }).click();
+}
+
+async function openLogin(page: Page, service: string): Promise<void> {
+  await openAccounts(page);
+  await card(page, service).getByRole('button', { name: 'Log in' }).click();
+}
+
+async function logInInWindow(qor: Qor): Promise<void> {
+  const window = await loginPageOf(qor.folder);
+  // The window may be gone before a click has waited for the page that it leads to.
+  await window.getByRole('button', { name: 'Log in' }).click({ noWaitAfter: true });
+}
+
+async function logOut(qor: Qor, page: Page, service: string): Promise<void> {
+  expect(await filesHolding(qor, /account_\w+_credentials/)).toEqual(['secrets.json']);
+  await card(page, service).getByRole('button', { name: 'Log out' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
+  await card(page, service).getByText('Not logged in').waitFor();
+  await qor.quit();
+  expect(await filesHolding(qor, /account_\w+_credentials/)).toEqual([]);
+}
+
+async function filesHolding(qor: Qor, text: RegExp): Promise<string[]> {
+  const names: string[] = [];
+  for (const entry of await readdir(qor.folder, { recursive: true, withFileTypes: true })) {
+    if (entry.isFile() && text.test(await readFile(join(entry.parentPath, entry.name), 'latin1')))
+      names.push(entry.name);
+  }
+  return names;
+}

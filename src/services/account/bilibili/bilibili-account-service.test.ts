@@ -1,0 +1,92 @@
+import { generateKeyPairSync, privateDecrypt } from 'node:crypto';
+import { expect, it, vi } from 'vitest';
+import type { Failures } from '../../../../stand-in/failures';
+import { openTestAccounts } from '../../../../testing/test-accounts';
+import { generateCorrespondPath, importPublicKey } from './bilibili-cookie-refresh';
+import { BilibiliWebLogin } from './bilibili-web-login';
+
+const ENTRY = 'account_bilibili_credentials';
+const POLL = '/x/passport-login/web/qrcode/poll';
+const REFRESH = '/x/passport-login/web/cookie/refresh';
+
+async function openAgedLogin() {
+  const accounts = await openTestAccounts();
+  await accounts.logInEverywhere();
+  accounts.standIn.control.logins.bilibili = 'aged';
+  return accounts;
+}
+
+it('follows a code from waiting to a login that names the person', async () => {
+  const { bilibili, poll } = await openTestAccounts();
+  expect((await poll(bilibili, 3)).map(({ status }) => status)).toEqual(['waiting', 'scanned', 'success']);
+  expect(await bilibili.getCurrentAccount()).toMatchObject({ isLoggedIn: true, userId: '61001', isVip: true });
+});
+
+it.each([
+  ['passport.biligame.com', { status: 'success' }],
+  ['passport.biligame.com.example.org', { status: 'expired', message: 'Missing login cookies' }],
+])('takes the cookies from a link to %s only if that host is the service', async (host, result) => {
+  const { bilibili, standIn, poll } = await openTestAccounts();
+  Object.assign(standIn.control, { qr: 'confirmed', qrTicketHost: host });
+  expect(await poll(bilibili)).toEqual([result]);
+  const isOwn = result.status === 'success';
+  expect([await bilibili.isLoggedIn(), standIn.requests.some((asked) => asked.host === host)]).toEqual([isOwn, isOwn]);
+});
+
+it('quotes nothing of an answer that it cannot read', async () => {
+  const { bilibili, standIn, poll } = await openTestAccounts();
+  standIn.control.fail = { [POLL]: { body: 's3cret' } };
+  expect(await poll(bilibili)).toEqual([{ status: 'waiting', message: expect.not.stringContaining('s3cret') }]);
+});
+
+it('takes back a login with pasted cookies that the service refuses', async () => {
+  const { bilibili, standIn, secrets } = await openTestAccounts();
+  standIn.control.logins.bilibili = 'expired';
+  const cookies = { SESSDATA: 's', bili_jct: 'j', DedeUserID: '1' };
+  expect(await new BilibiliWebLogin(bilibili).takeCookies(cookies)).toBe(false);
+  expect([await bilibili.isLoggedIn(), secrets.entries.size]).toEqual([false, 0]);
+});
+
+it('exchanges aged cookies once for all who ask, and leaves new ones alone', async () => {
+  const { bilibili, standIn } = await openAgedLogin();
+  expect(await Promise.all([bilibili.refreshCredentials(), bilibili.refreshCredentials()])).toEqual([true, true]);
+  expect(await bilibili.refreshCredentials()).toBe(true);
+  expect(standIn.control.bilibiliSessions.map(({ isReplaced }) => isReplaced)).toEqual([true, false]);
+  standIn.control.logins.bilibili = 'aged';
+  expect(await bilibili.refreshCredentials()).toBe(true);
+  expect(await bilibili.checkAccountStatus()).toEqual({ status: 'valid', isVip: true });
+});
+
+it.each<[string, Failures, boolean]>([
+  ['a page without the proof', { '/correspond/*': { body: '<html></html>' } }, false],
+  ['a refusal', { [REFRESH]: { code: 86095 } }, false],
+  ['an answer without cookies', { [REFRESH]: { body: { code: 0, data: { refresh_token: 't' } } } }, false],
+  ['a confirmation that gets lost', { '/x/passport-login/web/confirm/refresh': 503 }, true],
+])('still has a working login after %s', async (_, fail, isRenewed) => {
+  const { bilibili, standIn, secrets } = await openAgedLogin();
+  const before = secrets.entries.get(ENTRY);
+  standIn.control.fail = fail;
+  expect(await bilibili.refreshCredentials()).toBe(false);
+  expect(secrets.entries.get(ENTRY) !== before).toBe(isRenewed);
+  expect((await bilibili.checkAccountStatus()).status).toBe('valid');
+});
+
+it('keeps the old cookies alive when the new ones cannot be stored', async () => {
+  const { bilibili, secrets } = await openAgedLogin();
+  vi.spyOn(secrets, 'write').mockRejectedValue(new Error('The disk is full'));
+  expect(await bilibili.refreshCredentials()).toBe(false);
+  expect((await bilibili.checkAccountStatus()).status).toBe('valid');
+});
+
+it('does not store new cookies after a logout', async () => {
+  const { bilibili, secrets } = await openAgedLogin();
+  await Promise.all([bilibili.refreshCredentials(), bilibili.logout()]);
+  expect([secrets.entries.has(ENTRY), await bilibili.getAuthHeaders()]).toEqual([false, null]);
+});
+
+it('encrypts the path of the proof so that the owner of the key can read it', async () => {
+  const { publicKey, privateKey } = generateKeyPairSync('rsa', { modulusLength: 1024 });
+  const key = await importPublicKey(publicKey.export({ format: 'der', type: 'spki' }).toString('base64'));
+  const path = Buffer.from(await generateCorrespondPath(1234, key), 'hex');
+  expect(privateDecrypt({ key: privateKey, oaepHash: 'sha256' }, path).toString()).toBe('refresh_1234');
+});

@@ -1,0 +1,57 @@
+import { expect, it, vi } from 'vitest';
+import { openTestAccounts } from '../../../testing/test-accounts';
+import { accountRepositoryProvider } from '../../data/repositories/account-repository';
+import { sourceAuthContextProvider } from './source-auth-context';
+
+const NETEASE = 'account_netease_credentials';
+
+it.each(['[]', 'no JSON', '{"musicU":""}', '{"musicU":"a","csrf":1}', '{"musicU":"a","savedAt":"May 1"}'])(
+  'discards the entry %s and marks the account as logged out',
+  async (entry) => {
+    const { container, secrets, netease } = await openTestAccounts();
+    await container.read(accountRepositoryProvider).upsert('netease', { isLoggedIn: true });
+    secrets.entries.set(NETEASE, entry);
+    expect(await netease.getAuthHeaders()).toBeNull();
+    expect([secrets.entries.size, await netease.isLoggedIn()]).toEqual([0, false]);
+  },
+);
+
+it('goes without the login while the keyring is locked, and with it afterwards', async () => {
+  const { secrets, netease } = await openTestAccounts();
+  secrets.entries.set(NETEASE, '{"musicU":"a"}');
+  secrets.isLocked = true;
+  expect(await netease.getAuthCookieString()).toBeNull();
+  secrets.isLocked = false;
+  expect(await netease.getAuthCookieString()).toBe('MUSIC_U=a; os=pc; deviceId=qor');
+});
+
+it('does not let a slow read bring back what a logout has removed', async () => {
+  const { secrets, netease } = await openTestAccounts();
+  let answer = (_entry: string) => {};
+  const read = vi.spyOn(secrets, 'read').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  const early = netease.getAuthCookieString();
+  await vi.waitUntil(() => read.mock.calls.length > 0);
+  const logout = netease.logout();
+  await netease.isLoggedIn();
+  answer('{"musicU":"a"}');
+  await Promise.all([early, logout]);
+  expect(await netease.getAuthCookieString()).toBeNull();
+});
+
+it('gives each service its own headers: to imports that ask, and to playback where the settings allow', async () => {
+  const { container, secrets, logInEverywhere } = await openTestAccounts();
+  await logInEverywhere();
+  secrets.entries.forEach((entry) => {
+    expect(JSON.parse(entry).savedAt).toMatch(/^2026-01-0\dT[\d:]{8}\.000$/);
+  });
+  const auth = container.read(sourceAuthContextProvider);
+  expect(await auth.authForPlay('netease')).toMatchObject({ Cookie: 'MUSIC_U=member; os=pc; deviceId=qor' });
+  expect(await auth.authForPlay('bilibili')).toBeNull();
+  expect(await auth.playlistImportAuth('bilibili', true)).toEqual({ Cookie: expect.stringMatching(/^SESSDATA=/) });
+  expect(await auth.playlistImportAuth('youtube', true)).toEqual({
+    Cookie: 'SAPISID=sapisid; __Secure-1PSID=first; __Secure-3PSID=third',
+    Authorization: expect.stringMatching(/^SAPISIDHASH 1767323045_/),
+  });
+  expect(await auth.playlistImportAuth('netease', false)).toBeNull();
+  expect(await auth.playlistImportAuth('qqmusic', true)).toBeNull();
+});

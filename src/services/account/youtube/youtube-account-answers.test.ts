@@ -1,0 +1,34 @@
+import { expect, it } from 'vitest';
+import { isPremium, readGuideName, readOverviewName } from './youtube-account-answers';
+
+const topbar = (desktopTopbarRenderer: object) => ({ topbar: { desktopTopbarRenderer } });
+const button = (tooltip: string, label: string) =>
+  topbar({
+    topbarButtons: [
+      { topbarMenuButtonRenderer: { avatar: {}, tooltip, accessibility: { accessibilityData: { label } } } },
+    ],
+  });
+const header = { pageHeaderRenderer: { pageTitle: 'Header' } };
+
+it.each([
+  [{ header, list: [{ accountItemRenderer: { accountName: { runs: [{ text: 'A' }, {}, { text: 'b' }] } } }] }, 'Ab'],
+  [{ header, list: [{ accountItemRenderer: {} }] }, null],
+  [{ header, settingsAccountRenderer: { accountName: 'Settings' } }, 'Header'],
+  [button('Open MENU', 'Label'), 'Label'],
+  [{ ...button('帳戶', 'Account'), deep: [{ accountName: '' }, { accountName: { simpleText: 'Deep' } }] }, 'Deep'],
+])('finds the name in the overview %#', (overview, name) => {
+  expect(readOverviewName(overview)).toBe(name);
+});
+
+it('knows a member by the logo', () => {
+  const logo = (iconType: string) => topbar({ logo: { topbarLogoRenderer: { iconImage: { iconType } } } });
+  expect([logo('YOUTUBE_PREMIUM_LOGO'), logo('YOUTUBE_LOGO'), {}].map(isPremium)).toEqual([true, false, false]);
+});
+
+it('takes the first channel with a picture from the guide', () => {
+  const entry = (title: string, browseId: string, more = {}) => ({
+    guideEntryRenderer: { title, thumbnail: {}, navigationEndpoint: { browseEndpoint: { browseId } }, ...more },
+  });
+  const items = [entry('Music', 'UC1', { icon: {} }), entry('Library', 'FElibrary'), entry('Mine', 'UC2')];
+  expect(readGuideName({ items: [{ guideSectionRenderer: { items } }] })).toBe('Mine');
+});

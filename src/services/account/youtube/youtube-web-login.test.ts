@@ -1,0 +1,55 @@
+import { runInNewContext } from 'node:vm';
+import { expect, it, vi } from 'vitest';
+import { account, channelId } from '../../../../stand-in/youtube/youtube-videos';
+import { openTestAccounts, YOUTUBE_COOKIES } from '../../../../testing/test-accounts';
+import type { LandingPage } from '../login/web-login';
+import { YouTubeWebLogin } from './youtube-web-login';
+
+/** Runs the scripts among what the site's page offers them. */
+function pageWith(configuration: Record<string, unknown>, others: object = {}): LandingPage {
+  const document = { querySelector: () => ({ src: 'https://yt3.ggpht.com/button' }) };
+  const page = { ytcfg: { get: (name: string) => configuration[name] }, document, AbortSignal, ...others };
+  return {
+    cookies: async () => YOUTUBE_COOKIES,
+    evaluate: async (script) => runInNewContext(script, { ...page, window: page }),
+  };
+}
+
+const token = `head.${Buffer.from(JSON.stringify({ name: '小满 ???>>>' })).toString('base64url')}.signature`;
+const api = { INNERTUBE_CONTEXT: {}, INNERTUBE_API_KEY: 'key', DELEGATED_SESSION_ID: 'UCdelegated||1' };
+const listing = (answer: object) => ({ fetch: async () => ({ json: async () => answer }) });
+
+it.each([
+  [pageWith({ ...api, USER_ACCOUNT_NAME: 'Name', ID_TOKEN: token }), '小满 ???>>>', 'UCdelegated'],
+  [pageWith({ USER_ACCOUNT_NAME: 'Name', ID_TOKEN: 'a.%', CHANNEL_ID: 'UCown' }), 'Name', 'UCown'],
+  [pageWith(api, listing([{ channelTitle: { simpleText: 'Title' }, channelId: 'UClisted' }])), 'Title', 'UClisted'],
+  [pageWith(api, { yt: { config_: { USER_DISPLAY_NAME: 'Shown' } } }), 'Shown', 'UCdelegated'],
+])('takes the person from page %# without asking the service', async (page, userName, userId) => {
+  const { youtube, clock, standIn } = await openTestAccounts();
+  await new YouTubeWebLogin(youtube, clock).takeLogin(page);
+  const avatarUrl = 'https://yt3.ggpht.com/button';
+  expect(await youtube.getCurrentAccount()).toMatchObject({ isLoggedIn: true, userName, userId, avatarUrl });
+  expect(standIn.requests).toEqual([]);
+});
+
+it('asks the service for a name that the page does not tell, in one place after the other', async () => {
+  const { youtube, clock, standIn } = await openTestAccounts();
+  standIn.control.fail = { '/youtubei/v1/browse': { status: 500, times: 1 } };
+  const page = pageWith({ CHANNEL_ID: channelId('Kumo Drive').slice(2), DATASYNC_ID: '108||' });
+  await new YouTubeWebLogin(youtube, clock).takeLogin(page);
+  expect((await youtube.getCurrentAccount())?.userName).toBe('Kumo Drive');
+  expect((await youtube.getAuthHeaders())?.Cookie).toMatch(/; DATASYNC_ID=108\|\|$/);
+  await youtube.fetchAndUpdateUserInfo();
+  expect((await youtube.getCurrentAccount())?.userName).toBe(account);
+});
+
+it('waits three seconds for the cookies, and then names those that did not come', async () => {
+  const { youtube, clock, secrets } = await openTestAccounts();
+  const cookies = vi.fn(async () => ({ SAPISID: '', '__Secure-1PSID': 'first' }));
+  const login = new YouTubeWebLogin(youtube, clock).takeLogin({ ...pageWith({}), cookies });
+  await Promise.all([
+    expect(login).rejects.toThrow('Missing required YouTube cookies: SAPISID, __Secure-3PSID'),
+    clock.advance(3000),
+  ]);
+  expect([cookies.mock.calls.length, secrets.entries.size]).toEqual([11, 0]);
+});
