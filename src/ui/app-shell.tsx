@@ -11,7 +11,7 @@ import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialogs/dialog-host';
 import { NetworkStatusBanner } from './widgets/feedback/network-status-banner';
 import { ToastHost } from './widgets/feedback/toast-host';
-import { MiniPlayer } from './widgets/player/mini-player';
+import { MiniPlayerSwitch } from './widgets/player/mini-player-switch';
 
 /** The frame, the pages in it and those that lie over it. */
 export function AppShell() {
@@ -45,7 +45,7 @@ export function AppShell() {
         <ResponsiveScaffold
           selected={isAtStart ? undefined : destinationOf(top)}
           onSelect={select}
-          player={<MiniPlayer />}
+          player={<MiniPlayerSwitch />}
           isCovered={isCovered}
         >
           <PageLayers pages={framed} isCovered={isCovered} />

@@ -16,7 +16,7 @@ import {
   StationAdder,
 } from '../../services/radio/station-adder';
 import { Notifier } from '../../state/notifier';
-import { notifierProvider, provider } from '../../state/provider';
+import { futureProvider, notifierProvider, provider } from '../../state/provider';
 import { audioControllerProvider } from '../audio/audio-controller';
 import { showRadioPlaybackUiProvider } from './radio-playback-ui';
 import { radioRefreshServiceProvider } from './radio-refresh';
@@ -31,6 +31,20 @@ export const currentRadioStationProvider = provider('currentRadioStation', (ref)
 
 export const isRadioPlayingProvider = provider('isRadioPlaying', (ref) =>
   ref.watch(radioControllerProvider, hasActivePlaybackOwnership),
+);
+
+/** Fetched for as long as somebody chooses among them. */
+export const radioImportCandidatesProvider = futureProvider(
+  'radioImportCandidates',
+  async (ref) => {
+    try {
+      return await ref.read(radioControllerProvider.notifier).loadAccountImportCandidates();
+    } catch (error) {
+      log.error('Failed to load the medal wall', error);
+      throw error;
+    }
+  },
+  { autoDispose: true },
 );
 
 /** The stations, who of them is live, and the one that plays. Views come to it for all of the radio. */
@@ -150,8 +164,11 @@ export class RadioController extends Notifier<RadioState> {
     return this.#adder.candidatesOf(await this.ref.read(bilibiliAccountServiceProvider).fetchMedalWall());
   }
 
-  importAccountStations(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
-    return this.#adder.addAll(links, onProgress);
+  /** Who of the new stations is live is found out afterwards. */
+  async importAccountStations(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
+    const result = await this.#adder.addAll(links, onProgress);
+    if (result.importedCount > 0) this.ref.read(radioRefreshServiceProvider).refreshUnattended();
+    return result;
   }
 
   #change(changes: Partial<RadioState>): void {

@@ -48,7 +48,7 @@ export class RadioRefreshService {
   start(): void {
     if (this.#timer) return;
     this.#startTimer();
-    this.#refreshUnattended();
+    this.refreshUnattended();
   }
 
   /** The next pass comes one new interval from now. */
@@ -64,7 +64,7 @@ export class RadioRefreshService {
       log.debug(`[RadioRefresh] Backing off until ${this.#backoffUntil.toISOString()}`);
       return;
     }
-    this.#refreshUnattended();
+    this.refreshUnattended();
   }
 
   /** For who asks: neither a pause nor a back-off holds it up. Joins a pass that runs. */
@@ -73,6 +73,11 @@ export class RadioRefreshService {
       this.#pass = null;
     });
     return this.#pass;
+  }
+
+  /** The same for who does not wait for it. */
+  refreshUnattended(): void {
+    this.refreshAll().catch((error) => log.error('[RadioRefresh] Failed to read the stations', error));
   }
 
   /** What was found out between two passes. */
@@ -105,10 +110,6 @@ export class RadioRefreshService {
   #startTimer(): void {
     this.#timer?.cancel();
     this.#timer = this.#clock.every(this.#intervalMs, () => this.tick());
-  }
-
-  #refreshUnattended(): void {
-    this.refreshAll().catch((error) => log.error('[RadioRefresh] Failed to read the stations', error));
   }
 
   /** One room after the other: the service is quick to turn away who asks much. */

@@ -4,6 +4,7 @@ import { Activity, lazy, type MouseEvent, memo, Suspense, useCallback, useRef, u
 import { flushSync } from 'react-dom';
 import { useTexts } from '../../i18n/use-texts';
 import { currentTrackProvider } from '../../providers/audio/player-selectors';
+import { showRadioPlaybackUiProvider } from '../../providers/radio/radio-playback-ui';
 import { layoutSettingsProvider } from '../../providers/settings/layout';
 import { useContainer, useWatch } from '../../state/react';
 import { detailPanelWidthFor } from '../theme/layout';
@@ -16,13 +17,18 @@ const TrackDetailPanel = lazy(async () => ({
   default: (await import('../widgets/panels/track-detail-panel')).TrackDetailPanel,
 }));
 
+const RadioDetailPanel = lazy(async () => ({
+  default: (await import('../widgets/panels/radio-detail-panel')).RadioDetailPanel,
+}));
+
 const STRIP_WIDTH = 36;
 const HOVERED_STRIP_WIDTH = 54;
 
 /** Beside the pages of a wide window while something plays: the detail panel, or the strip that opens it. */
 export function DetailPanelContainer() {
   const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
-  return hasTrack && <CollapsiblePanel />;
+  const hasStation = useWatch(showRadioPlaybackUiProvider);
+  return (hasTrack || hasStation) && <CollapsiblePanel />;
 }
 
 function CollapsiblePanel() {
@@ -97,13 +103,14 @@ interface ContentProps {
 
 /** Loaded when it is first seen. Out of sight it keeps its state, but watches nothing and so fetches nothing. */
 const Content = memo(function Content({ isSeen, onCollapse }: ContentProps) {
+  const Panel = useWatch(showRadioPlaybackUiProvider) ? RadioDetailPanel : TrackDetailPanel;
   const [wasSeen, setWasSeen] = useState(false);
   if (isSeen && !wasSeen) setWasSeen(true);
   return (
     <Box sx={{ flex: 1, minWidth: 0, bgcolor: 'surfaceContainerLow' }}>
       <Activity mode={isSeen ? 'visible' : 'hidden'}>
         <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
-          <Suspense>{wasSeen && <TrackDetailPanel onCollapse={onCollapse} />}</Suspense>
+          <Suspense>{wasSeen && <Panel onCollapse={onCollapse} />}</Suspense>
         </ErrorBoundary>
       </Activity>
     </Box>

@@ -3,6 +3,8 @@ import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
 import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
 import QueueMusicOutlinedIcon from '@mui/icons-material/QueueMusicOutlined';
+import RadioIcon from '@mui/icons-material/Radio';
+import RadioOutlinedIcon from '@mui/icons-material/RadioOutlined';
 import SearchIcon from '@mui/icons-material/Search';
 import SearchOutlinedIcon from '@mui/icons-material/SearchOutlined';
 import SettingsIcon from '@mui/icons-material/Settings';
@@ -20,6 +22,7 @@ export const destinations: readonly Destination[] = [
   { path: '/search', label: 'search', Icon: SearchOutlinedIcon, SelectedIcon: SearchIcon },
   { path: '/queue', label: 'queue', Icon: QueueMusicOutlinedIcon, SelectedIcon: QueueMusicIcon },
   { path: '/library', label: 'library', Icon: LibraryMusicOutlinedIcon, SelectedIcon: LibraryMusicIcon },
+  { path: '/radio', label: 'radio', Icon: RadioOutlinedIcon, SelectedIcon: RadioIcon },
   { path: '/settings', label: 'settings', Icon: SettingsOutlinedIcon, SelectedIcon: SettingsIcon },
 ];
 

@@ -18,6 +18,7 @@ const routes: readonly Route[] = [
     path: '/library/:id',
     code: new PageCode(async () => (await import('../pages/library/playlist-detail-page')).PlaylistDetailPage),
   },
+  { path: '/radio', code: new PageCode(async () => (await import('../pages/radio/radio-page')).RadioPage) },
   { path: '/settings', code: new PageCode(async () => (await import('../pages/settings/settings-page')).SettingsPage) },
   {
     path: '/settings/account',
@@ -58,6 +59,11 @@ const routes: readonly Route[] = [
   {
     path: '/player',
     code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),
+    isFullScreen: true,
+  },
+  {
+    path: '/radio-player',
+    code: new PageCode(async () => (await import('../pages/radio/radio-player-page')).RadioPlayerPage),
     isFullScreen: true,
   },
   {

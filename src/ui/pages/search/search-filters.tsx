@@ -1,4 +1,5 @@
-import { Box, Chip } from '@mui/material';
+import { Box, Chip, Divider } from '@mui/material';
+import type { LiveRoomFilter } from '../../../data/models/live-room';
 import type { SourceId } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
@@ -7,11 +8,14 @@ import { dragScroll } from '../../widgets/gestures/drag-scroll';
 import { SortButton } from './sort-button';
 import { TOUCH_AREA } from './touch-area';
 
+const liveRoomFilters: readonly LiveRoomFilter[] = ['all', 'online', 'offline'];
+
 /** Where to search, and in which order to show what is found. */
 export function SearchFilters() {
   const t = useTexts();
   const container = useContainer();
   const selected = useWatch(searchProvider, ({ selectedSource }) => selectedSource);
+  const selectedRooms = useWatch(searchProvider, ({ liveRoomFilter }) => liveRoomFilter);
   const { bilibili, youtube, netease } = t.importPlatform;
   const sources: readonly (readonly [SourceId | null, string])[] = [
     [null, t.searchPage.source.all],
@@ -19,8 +23,8 @@ export function SearchFilters() {
     ['youtube', youtube],
     ['netease', netease],
   ];
-  const select = (selectedSource: SourceId | null) =>
-    void container.read(searchProvider.notifier).setFilters({ selectedSource, liveRoomFilter: null });
+  const select = (selectedSource: SourceId | null, liveRoomFilter: LiveRoomFilter | null = null) =>
+    void container.read(searchProvider.notifier).setFilters({ selectedSource, liveRoomFilter });
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', height: 40, gap: 1 }}>
       <Box
@@ -39,10 +43,24 @@ export function SearchFilters() {
         }}
       >
         {sources.map(([source, name]) => (
-          <SourceChip key={name} name={name} isSelected={source === selected} onClick={() => select(source)} />
+          <SourceChip
+            key={name}
+            name={name}
+            isSelected={source === selected && selectedRooms === null}
+            onClick={() => select(source)}
+          />
+        ))}
+        <Divider orientation="vertical" sx={{ height: 24 }} />
+        {liveRoomFilters.map((filter) => (
+          <SourceChip
+            key={filter}
+            name={t.searchPage.liveRoom[filter]}
+            isSelected={filter === selectedRooms}
+            onClick={() => select('bilibili', filter)}
+          />
         ))}
       </Box>
-      <SortButton />
+      {selectedRooms === null && <SortButton />}
     </Box>
   );
 }

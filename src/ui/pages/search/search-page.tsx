@@ -1,5 +1,5 @@
 import { Box } from '@mui/material';
-import { type ReactNode, useEffect, useMemo, useRef } from 'react';
+import { lazy, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
 import { searchProvider } from '../../../providers/search/search';
 import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
 import { mixedOnlineTracks } from '../../../providers/search/search-state';
@@ -17,11 +17,14 @@ import { SearchFilters } from './search-filters';
 import { SearchHistoryView } from './search-history-view';
 import { SearchResults } from './search-results';
 
+const LiveRoomResults = lazy(async () => ({ default: (await import('./live-room-results')).LiveRoomResults }));
+
 /** Finds music in the library and at the services, and plays it at a press. */
 export function SearchPage() {
   const container = useContainer();
   const search = container.read(searchProvider.notifier);
   const query = useWatch(searchProvider, (state) => state.query);
+  const findsRooms = useWatch(searchProvider, ({ liveRoomFilter }) => liveRoomFilter !== null);
   const isSelecting = useWatch(searchSelectionProvider, ({ isSelectionMode }) => isSelectionMode);
   // Lives as long as the page.
   useWatch(videoPartsProvider, () => null);
@@ -46,6 +49,7 @@ export function SearchPage() {
     await search.search(wanted);
     await container.read(searchHistoryManagerProvider.notifier).loadHistory();
   };
+  const retry = () => void submit(query);
   const clear = () => {
     search.clear();
     field.current?.focus();
@@ -63,10 +67,11 @@ export function SearchPage() {
         tabIndex={-1}
         sx={{ flex: 1, minHeight: 0, containerType: 'inline-size', '&:focus-visible': { outline: 'none' } }}
       >
-        {query === '' ? (
-          <SearchHistoryView onSearch={(wanted) => void submit(wanted)} />
-        ) : (
-          <SearchResults actions={actions} onRetry={() => void submit(query)} />
+        {query === '' && <SearchHistoryView onSearch={(wanted) => void submit(wanted)} />}
+        {query !== '' && (
+          <Suspense>
+            {findsRooms ? <LiveRoomResults onRetry={retry} /> : <SearchResults actions={actions} onRetry={retry} />}
+          </Suspense>
         )}
       </Box>
     </Box>

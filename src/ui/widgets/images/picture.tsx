@@ -21,6 +21,7 @@ interface PictureLooks {
   readonly fit?: 'cover' | 'contain';
   /** A turning circle instead of the placeholder while it loads. */
   readonly showLoadingIndicator?: boolean;
+  readonly onLoad?: (() => void) | undefined;
 }
 
 /** Fills its box with a picture from the disk or from a service. */
@@ -50,7 +51,14 @@ interface SourceImageProps extends PictureLooks {
   readonly onFailure?: () => void;
 }
 
-function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadingIndicator }: SourceImageProps) {
+function SourceImage({
+  source,
+  onFailure,
+  placeholder,
+  fit = 'cover',
+  showLoadingIndicator,
+  onLoad,
+}: SourceImageProps) {
   const image = useRef<HTMLImageElement>(null);
   const [progress, setProgress] = useState<Progress>('loading');
   const fail = () => {
@@ -84,7 +92,10 @@ function SourceImage({ source, onFailure, placeholder, fit = 'cover', showLoadin
           alt=""
           draggable={false}
           decoding="async"
-          onLoad={() => setProgress((before) => (before === 'shown' ? before : 'appearing'))}
+          onLoad={() => {
+            setProgress((before) => (before === 'shown' ? before : 'appearing'));
+            onLoad?.();
+          }}
           onTransitionEnd={() => setProgress('shown')}
           onError={fail}
           style={{

@@ -15,14 +15,16 @@ const TARGET_SIZES: Readonly<Record<RadioCoverVariant, number>> = {
 export interface RadioCoverImageProps {
   readonly imageUrl: string | null;
   readonly variant: RadioCoverVariant;
+  readonly onLoad?: () => void;
 }
 
 /** Fills its box with the cover of a station or a live room. */
-export function RadioCoverImage({ imageUrl, variant }: RadioCoverImageProps) {
+export function RadioCoverImage({ imageUrl, variant, onLoad }: RadioCoverImageProps) {
   return (
     <Picture
       networkUrl={imageUrl}
       targetSize={TARGET_SIZES[variant]}
+      onLoad={onLoad}
       placeholder={<ImagePlaceholder Icon={RadioIcon} />}
     />
   );

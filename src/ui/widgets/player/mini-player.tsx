@@ -1,99 +1,49 @@
-import { Box, ButtonBase, Typography } from '@mui/material';
+import { Box, Typography } from '@mui/material';
 import { formatDuration } from '../../../core/formatting/duration';
-import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { expectedDurationMs } from '../../../services/audio/player-state';
-import { useWatch } from '../../../state/react';
-import { useNavigation } from '../../navigation/navigation';
-import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
+import { useContainer, useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
 import { TrackThumbnail } from '../images/track-thumbnail';
 import { MiniPlayerPlayPauseButton } from './play-pause-button';
+import { PlayerBar, PlayerBarControls, PlayerBarTitle, WIDE_BAR } from './player-bar';
 import { SeekBar } from './seek-bar';
 import { TransportControls } from './transport-controls';
 import { usePlayPause } from './use-play-pause';
 import { useSeeking } from './use-seeking';
 import { useSpacePauses } from './use-space-pauses';
 
-const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px)`;
-
 /** What plays, in a bar below every page. Takes no room while nothing does. */
 export function MiniPlayer() {
   const hasTrack = useWatch(currentTrackProvider, (track) => track !== null);
-  return hasTrack && <PlayerBar />;
+  return hasTrack && <TrackBar />;
 }
 
-function PlayerBar() {
-  const t = useTexts();
-  useSpacePauses();
+function TrackBar() {
+  const controller = useContainer().read(audioControllerProvider.notifier);
+  useSpacePauses(() => void controller.togglePlayPause());
   return (
-    <Box
-      component="section"
-      aria-label={t.trackDetail.nowPlaying}
-      className="player-bar"
-      sx={{
-        position: 'relative',
-        flexShrink: 0,
-        height: 64,
-        px: 0.5,
-        display: 'grid',
-        gridTemplateColumns: 'minmax(0, 1fr) auto',
-        alignItems: 'center',
-        bgcolor: 'surfaceContainerHigh',
-        [WIDE]: { gridTemplateColumns: 'minmax(0, 1fr) auto minmax(0, 1fr)', px: 1 },
-      }}
-    >
+    <PlayerBar>
       <PlayingTrack />
-      <Box
-        sx={{
-          position: 'relative',
-          display: 'flex',
-          alignItems: 'center',
-          [WIDE]: { gap: 1 },
-        }}
-      >
+      <PlayerBarControls>
         <TransportControls modeIconSize={20} skipIconSize={24}>
           <PlayPause />
         </TransportControls>
-      </Box>
+      </PlayerBarControls>
       <Times />
       <SeekStrip />
-    </Box>
+    </PlayerBar>
   );
 }
 
-/** The whole bar answers where no control lies over it. */
 function PlayingTrack() {
-  const t = useTexts();
-  const navigation = useNavigation();
   const track = useWatch(currentTrackProvider);
   if (!track) return null;
   return (
-    <ButtonBase
-      onClick={() => navigation.open('/player')}
-      sx={{
-        position: 'static',
-        minWidth: 0,
-        gap: 1,
-        justifyContent: 'start',
-        textAlign: 'left',
-        '&::after': { content: '""', position: 'absolute', inset: 0 },
-      }}
-    >
-      <Box role="img" aria-label={t.player.openPlayer}>
-        <TrackThumbnail track={track} borderRadius={RADIUS.md} />
-      </Box>
-      <Box sx={{ minWidth: 0 }}>
-        <Typography variant="subtitle2" component="div" noWrap>
-          {track.title}
-        </Typography>
-        {track.artist && (
-          <Typography variant="caption" component="div" color="textSecondary" noWrap>
-            {track.artist}
-          </Typography>
-        )}
-      </Box>
-    </ButtonBase>
+    <PlayerBarTitle path="/player" title={track.title} subtitle={track.artist}>
+      <TrackThumbnail track={track} borderRadius={RADIUS.md} />
+    </PlayerBarTitle>
   );
 }
 
@@ -116,7 +66,7 @@ function Times() {
         justifySelf: 'end',
         pr: 1,
         fontVariantNumeric: 'tabular-nums',
-        [WIDE]: { display: 'block' },
+        [WIDE_BAR]: { display: 'block' },
       }}
     >
       {times}

@@ -1,16 +1,14 @@
-import { useEffect } from 'react';
-import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { useContainer } from '../../../state/react';
+import { useEffect, useEffectEvent } from 'react';
 
 const FIELDS = 'input, textarea, select, [contenteditable]';
 const PRESSED_BY_SPACE = ':is(button, [role]):not([role=slider])';
 
 /**
- * The space bar pauses the music and lets it go on, wherever no field has the focus. A button that was reached by
+ * The space bar pauses what plays and lets it go on, wherever no field has the focus. A button that was reached by
  * keyboard keeps its space bar; one that was only clicked, and has the focus since, does not.
  */
-export function useSpacePauses(): void {
-  const container = useContainer();
+export function useSpacePauses(togglePlayPause: () => void): void {
+  const toggle = useEffectEvent(togglePlayPause);
   useEffect(() => {
     let reachedByKeyboard: EventTarget | null = null;
     // Later, as soon as any key is pressed, browsers show the focus of clicked elements too.
@@ -23,7 +21,7 @@ export function useSpacePauses(): void {
       if (key !== ' ' || defaultPrevented || ctrlKey || altKey || metaKey || shiftKey) return;
       if (target === reachedByKeyboard || (target instanceof Element && target.closest(FIELDS))) return;
       event.preventDefault();
-      if (!repeat) void container.read(audioControllerProvider.notifier).togglePlayPause();
+      if (!repeat) toggle();
     };
     window.addEventListener('focusin', onFocus);
     window.addEventListener('keydown', onKey);
@@ -31,5 +29,5 @@ export function useSpacePauses(): void {
       window.removeEventListener('focusin', onFocus);
       window.removeEventListener('keydown', onKey);
     };
-  }, [container]);
+  }, []);
 }

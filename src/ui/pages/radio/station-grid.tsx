@@ -1,0 +1,67 @@
+import { Box } from '@mui/material';
+import type { ComponentProps } from 'react';
+import { VirtuosoGrid } from 'react-virtuoso';
+import type { RadioStation } from '../../../data/models/radio-station';
+import { radioControllerProvider } from '../../../providers/radio/radio-controller';
+import { liveStationsFirst } from '../../../services/radio/radio-state';
+import { useContainer, useWatch } from '../../../state/react';
+import { DragMark, SortableCard, SortableCards } from '../../widgets/layout/sortable-cards';
+import { ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { RadioStationCard } from '../../widgets/radio/radio-station-card';
+import { useStationMenu } from '../../widgets/radio/use-station-menu';
+
+/** `scroller` is the element that scrolls, with the grid in it. */
+export function StationGrid({ scroller }: { scroller: HTMLElement }) {
+  return (
+    <VirtuosoGrid
+      customScrollParent={scroller}
+      data={useWatch(radioControllerProvider, liveStationsFirst)}
+      computeItemKey={(_, { id }) => id}
+      increaseViewportBy={500}
+      itemContent={(_, station) => <PlayableStation station={station} />}
+      components={{ List: Grid }}
+    />
+  );
+}
+
+/** In their stored order, whoever is live. Each drop is stored at once. */
+export function SortableStationGrid() {
+  const radio = useContainer().read(radioControllerProvider.notifier);
+  const stations = useWatch(radioControllerProvider, (state) => state.stations);
+  return (
+    <SortableCards ids={stations.map(({ id }) => id)} onReorder={(ids) => void radio.reorderStations(ids)}>
+      <Grid>
+        {stations.map((station) => (
+          <SortableCard key={station.id} id={station.id}>
+            <RadioStationCard station={station} dragHandle={<DragMark />} />
+          </SortableCard>
+        ))}
+      </Grid>
+    </SortableCards>
+  );
+}
+
+function PlayableStation({ station }: { station: RadioStation }) {
+  const radio = useContainer().read(radioControllerProvider.notifier);
+  return (
+    <ContextMenuRegion title={station.title} {...useStationMenu(station)}>
+      <RadioStationCard station={station} onClick={() => void radio.toggle(station)} />
+    </ContextMenuRegion>
+  );
+}
+
+/** All rows are equally high, whether their stations name a host or not. */
+function Grid(props: ComponentProps<'div'>) {
+  return (
+    <Box
+      {...props}
+      sx={{
+        display: 'grid',
+        gridTemplateColumns: 'repeat(auto-fill, minmax(min(144px, calc(50% - 6px)), 1fr))',
+        gridAutoRows: '1fr',
+        gap: 1.5,
+        px: 2,
+      }}
+    />
+  );
+}

@@ -1,0 +1,103 @@
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RadioIcon from '@mui/icons-material/Radio';
+import VisibilityIcon from '@mui/icons-material/VisibilityOutlined';
+import { Box } from '@mui/material';
+import { formatCount } from '../../../core/formatting/count';
+import { Logger } from '../../../core/logging/logger';
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
+import type { LiveRoom } from '../../../data/models/live-room';
+import { useTexts } from '../../../i18n/use-texts';
+import { radioControllerProvider } from '../../../providers/radio/radio-controller';
+import { useContainer, useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { RadioCoverImage } from '../../widgets/images/radio-cover-image';
+import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { TrackRow } from '../../widgets/tracks/track-row';
+
+const log = new Logger('Search');
+
+/** A live room that was found: a press plays it, its menu makes it a station. */
+export function LiveRoomTile({ room }: { room: LiveRoom }) {
+  const t = useTexts();
+  const container = useContainer();
+  const radio = container.read(radioControllerProvider.notifier);
+  const toasts = container.read(toastServiceProvider);
+  const { roomId, isLive, uname } = room;
+  const isCurrent = useWatch(radioControllerProvider, ({ currentStation }) => currentStation?.sourceId === `${roomId}`);
+  const title = room.title || t.searchPage.liveRoom.userRoom({ name: uname });
+
+  const open = () => {
+    if (isLive) void radio.play(room.toRadioStation());
+    else toasts.showWarning(t.searchPage.liveRoom.notLive);
+  };
+  const addToRadio = async () => {
+    try {
+      await radio.addStation(room.toRadioStation().url);
+      toasts.showSuccess(t.searchPage.toast.addedToRadio);
+    } catch (error) {
+      toasts.showFailure(log, error);
+    }
+  };
+  const menu: ActionMenuProps<'play' | 'add_to_radio'> = {
+    actions: () => [
+      { id: 'play', icon: PlayArrowIcon, label: t.general.play, enabled: isLive },
+      { id: 'add_to_radio', icon: RadioIcon, label: t.searchPage.menu.addToRadio },
+    ],
+    onSelect: (id) => (id === 'play' ? open() : void addToRadio()),
+  };
+  return (
+    <ContextMenuRegion title={title} {...menu}>
+      <Box sx={{ color: isLive ? 'text.primary' : 'text.secondary' }}>
+        <TrackRow
+          leading={<RoomCover room={room} />}
+          title={title}
+          subtitle={uname}
+          facts={<RoomFacts room={room} />}
+          durationMs={null}
+          actions={<ActionMenuButton {...menu} />}
+          isPlaying={isCurrent}
+          hidesPlayHint={!isLive}
+          onClick={open}
+        />
+      </Box>
+    </ContextMenuRegion>
+  );
+}
+
+function RoomCover({ room: { cover, face, isLive } }: { room: LiveRoom }) {
+  return (
+    <Box
+      sx={{
+        width: 48,
+        height: 48,
+        borderRadius: RADIUS.sm,
+        overflow: 'hidden',
+        filter: isLive ? 'none' : 'grayscale(1)',
+      }}
+    >
+      <RadioCoverImage imageUrl={cover || face} variant="compact" />
+    </Box>
+  );
+}
+
+function RoomFacts({ room: { isLive, online, areaName } }: { room: LiveRoom }) {
+  const t = useTexts();
+  const colors = isLive
+    ? { bgcolor: 'primaryContainer', color: 'onPrimaryContainer' }
+    : { bgcolor: 'surfaceContainerHighest' };
+  return (
+    <>
+      {isLive && !!online && (
+        <Box component="span" sx={{ display: 'flex', alignItems: 'center', gap: 0.5 }}>
+          <VisibilityIcon titleAccess={t.radio.viewers} sx={{ fontSize: 14 }} />
+          {formatCount(online)}
+        </Box>
+      )}
+      {areaName && (
+        <Box component="span" sx={{ px: 0.75, borderRadius: RADIUS.sm, fontSize: 11, lineHeight: '18px', ...colors }}>
+          {areaName}
+        </Box>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,95 @@
+import {
+  closestCenter,
+  DndContext,
+  type DragEndEvent,
+  KeyboardSensor,
+  MouseSensor,
+  TouchSensor,
+  useSensor,
+  useSensors,
+} from '@dnd-kit/core';
+import {
+  arrayMove,
+  rectSortingStrategy,
+  SortableContext,
+  sortableKeyboardCoordinates,
+  useSortable,
+} from '@dnd-kit/sortable';
+import { CSS } from '@dnd-kit/utilities';
+import DragIndicatorIcon from '@mui/icons-material/DragIndicator';
+import { Box } from '@mui/material';
+import type { ReactNode } from 'react';
+import { RADIUS } from '../../theme/layout';
+import { useDragAnnouncements } from '../gestures/use-drag-announcements';
+
+/** A finger that moves earlier scrolls. */
+const HOLD_MS = 150;
+
+export interface SortableCardsProps {
+  readonly ids: number[];
+  /** After each drop, with the ids in their new order. */
+  readonly onReorder: (ids: number[]) => void;
+  /** A grid with a `SortableCard` for each id. */
+  readonly children: ReactNode;
+}
+
+/** Cards that are dragged to other places by mouse, finger or keyboard. */
+export function SortableCards({ ids, onReorder, children }: SortableCardsProps) {
+  const sensors = useSensors(
+    useSensor(MouseSensor, { activationConstraint: { distance: 4 } }),
+    useSensor(TouchSensor, { activationConstraint: { delay: HOLD_MS, tolerance: 8 } }),
+    useSensor(KeyboardSensor, { coordinateGetter: sortableKeyboardCoordinates }),
+  );
+  const accessibility = useDragAnnouncements(ids);
+  const drop = ({ active, over }: DragEndEvent) => {
+    if (!over || over.id === active.id) return;
+    onReorder(arrayMove(ids, ids.indexOf(Number(active.id)), ids.indexOf(Number(over.id))));
+  };
+  return (
+    <DndContext sensors={sensors} accessibility={accessibility} collisionDetection={closestCenter} onDragEnd={drop}>
+      <SortableContext items={ids} strategy={rectSortingStrategy}>
+        {children}
+      </SortableContext>
+    </DndContext>
+  );
+}
+
+export function SortableCard({ id, children }: { id: number; children: ReactNode }) {
+  const { setNodeRef, attributes, listeners, transform, transition, isDragging } = useSortable({ id });
+  return (
+    <Box
+      ref={setNodeRef}
+      {...attributes}
+      {...listeners}
+      aria-roledescription={undefined}
+      style={{ transform: CSS.Translate.toString(transform), transition }}
+      sx={{
+        borderRadius: RADIUS.lg,
+        cursor: isDragging ? 'grabbing' : 'grab',
+        touchAction: 'manipulation',
+        userSelect: 'none',
+        ...(isDragging && { zIndex: 1, boxShadow: 8, bgcolor: 'surface' }),
+      }}
+    >
+      {children}
+    </Box>
+  );
+}
+
+/** Says in a card's corner that it can be dragged. */
+export function DragMark() {
+  return (
+    <Box
+      sx={{
+        display: 'grid',
+        p: 0.5,
+        borderRadius: RADIUS.md,
+        bgcolor: 'primary.main',
+        color: 'primary.contrastText',
+        opacity: 0.9,
+      }}
+    >
+      <DragIndicatorIcon sx={{ fontSize: 20 }} />
+    </Box>
+  );
+}

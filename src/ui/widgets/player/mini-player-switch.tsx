@@ -1,0 +1,17 @@
+import { lazy, Suspense } from 'react';
+import { showRadioPlaybackUiProvider } from '../../../providers/radio/radio-playback-ui';
+import { useWatch } from '../../../state/react';
+import { MiniPlayer } from './mini-player';
+import { PlayerBar } from './player-bar';
+
+const RadioMiniPlayer = lazy(async () => ({ default: (await import('../radio/radio-mini-player')).RadioMiniPlayer }));
+
+/** The radio's bar while a station is current, else the music's. */
+export function MiniPlayerSwitch() {
+  if (!useWatch(showRadioPlaybackUiProvider)) return <MiniPlayer />;
+  return (
+    <Suspense fallback={<PlayerBar />}>
+      <RadioMiniPlayer />
+    </Suspense>
+  );
+}
