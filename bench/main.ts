@@ -7,6 +7,7 @@ import { benchLongQueue } from './long-queue';
 import { benchPages } from './pages';
 import { benchPlaylists } from './playlists';
 import { benchQueue } from './queue';
+import { benchRadio } from './radio';
 import { benchSound } from './sound';
 import { benchStart } from './start';
 import type { Print } from './timing';
@@ -22,6 +23,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   pages: benchPages,
   playlists: benchPlaylists,
   queue: benchQueue,
+  radio: benchRadio,
   sound: benchSound,
   start: benchStart,
 };

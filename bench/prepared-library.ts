@@ -34,11 +34,11 @@ export async function prepareLibrary(folder: string, fill: FillLibrary): Promise
 }
 
 /** Opens QOR on such a library in a real browser, with the stand-in for the internet, until `measure` is done. */
-export async function measureInQor(fill: FillLibrary, measure: (page: Page) => Promise<void>): Promise<void> {
+export async function measureInQor(fill: FillLibrary, measure: (page: Page, qor: Qor) => Promise<void>): Promise<void> {
   const qor = await Qor.prepare();
   try {
     await prepareLibrary(qor.folder, fill);
-    await measure(await qor.open());
+    await measure(await qor.open(), qor);
   } finally {
     await qor.dispose();
   }

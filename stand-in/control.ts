@@ -25,6 +25,8 @@ export interface StandInControl {
   live: Record<string, RoomStatus>;
   /** What befalls the stream of a room, once, by real room id. The room stays live. */
   broadcastEnd: Record<string, BroadcastEnd>;
+  /** Streams that begin from now on come so many times faster than they sound. */
+  broadcastSpeed: number;
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
   /** Bilibili's confirmed code sets no cookies, but names a link on this host that does. */
@@ -50,6 +52,7 @@ export function defaultControl(): StandInControl {
   return {
     live: {},
     broadcastEnd: {},
+    broadcastSpeed: 1,
     qr: 'auto',
     qrTicketHost: null,
     logins: { bilibili: 'good', netease: 'good', youtube: 'good' },

@@ -7,6 +7,8 @@ import { headlessBrowserPath, printedAddress, type RunningQor, removeFolder, run
 export class Qor {
   /** Faults that no journey expects. */
   readonly uncaughtErrors: Error[] = [];
+  /** For the host's command line, when it is next started. */
+  readonly options: string[] = [];
   readonly standIn: StandIn;
   readonly folder: string;
   readonly #browser: Browser;
@@ -24,10 +26,14 @@ export class Qor {
     return new Qor(await startStandIn(), await temporaryFolder(), await browser);
   }
 
+  get hostProcessId(): number | undefined {
+    return this.#host?.process.pid;
+  }
+
   /** Starts QOR unless it runs, and shows it in a window, in place of the one before. */
   async open(window: BrowserContextOptions = {}): Promise<Page> {
     await this.#window?.close();
-    this.#host ??= runQor(this.folder, ['--no-window'], {
+    this.#host ??= runQor(this.folder, ['--no-window', ...this.options], {
       program: 'dist/e2e/host.js',
       environment: { QOR_STAND_IN: this.standIn.url, PATH: await headlessBrowserPath(this.folder) },
     });

@@ -223,7 +223,7 @@ function face(uid: number): string {
 async function broadcast({ path, control }: StandInRequest): Promise<StandInResponse> {
   const room = rooms.find((candidate) => streamPath(candidate) === path);
   if (!room || statusOf(room, control) === 0) return { status: 404 };
-  const flv = await liveFlv(room);
+  const flv = await liveFlv(room, control.broadcastSpeed);
   const stream = flv.pipe(new PassThrough());
   const watch = setInterval(() => {
     const end = statusOf(room, control) === 0 ? 'cut' : control.broadcastEnd[room.roomId];

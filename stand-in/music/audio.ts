@@ -47,7 +47,7 @@ export async function answerWithAudio(
 }
 
 /** An endless FLV stream of sound and picture, as a live room sends it. It ends when the listener leaves. */
-export async function liveFlv(sound: Sound): Promise<Readable> {
+export async function liveFlv(sound: Sound, speed = 1): Promise<Readable> {
   const song = await audioFile(sound, 'm4a');
   const path = await cachedFile(`live-${sound.pitch}-${sound.durationMs}.flv`, (path) =>
     ffmpeg(['-i', song, '-f', 'lavfi', '-i', 'color=teal:size=64x36:rate=5', '-c:a', 'copy', '-shortest', path]),
@@ -58,7 +58,7 @@ export async function liveFlv(sound: Sound): Promise<Readable> {
     ['-loglevel', 'quiet', '-stream_loop', '-1', '-i', path, '-c', 'copy', '-f', 'flv', '-'],
     { stdio: ['ignore', 'pipe', 'ignore'] },
   );
-  const stream = Readable.from(atSpeedOfSound(child.stdout, size / sound.durationMs));
+  const stream = Readable.from(atSpeedOfSound(child.stdout, (speed * size) / sound.durationMs));
   stream.on('close', () => child.kill());
   return stream;
 }
