@@ -2,6 +2,7 @@ import { benchAudioGap } from './audio-gap';
 import { benchBackup } from './backup';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
+import { benchImport } from './import';
 import { benchLibrary } from './library';
 import { benchLongQueue } from './long-queue';
 import { benchPages } from './pages';
@@ -18,6 +19,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   backup: benchBackup,
   endurance: benchEndurance,
   ground: benchGround,
+  import: benchImport,
   library: benchLibrary,
   'long-queue': benchLongQueue,
   pages: benchPages,

@@ -13,6 +13,8 @@ export interface Failure extends FileFaults {
   /** For refusals of any other form, such as YouTube's. */
   readonly body?: string | object;
   readonly delayMs?: number;
+  /** Holds the request back for as long as a test needs. */
+  readonly heldUntil?: Promise<unknown>;
   /** How many more requests it happens to; all when absent. */
   times?: number;
 }
@@ -34,6 +36,7 @@ export async function answerAsTold(
   if (failure.times !== undefined) failure.times -= 1;
   const { status, code, headers, body, delayMs, ignoresRange } = failure;
   if (delayMs) await delay(delayMs, undefined, { ref: false });
+  await failure.heldUntil;
   if (code !== undefined) return { status, body: { code, message: MESSAGE } };
   if (status !== undefined || body !== undefined) return { status, headers, body: body ?? MESSAGE };
   const heard = ignoresRange ? { ...request, headers: { ...request.headers, range: undefined } } : request;

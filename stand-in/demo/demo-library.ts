@@ -8,6 +8,7 @@ import { RadioRepository } from '../../src/data/repositories/radio-repository';
 import { type SourceManager, sourceManagerProvider } from '../../src/data/sources/source-manager';
 import { setLocale } from '../../src/i18n/texts';
 import { platformProvider } from '../../src/platform-provider';
+import { importServiceFactoryProvider } from '../../src/services/import/links/import-service';
 import { playlistServiceProvider } from '../../src/services/library/playlist-service';
 import { Container, overrideWithValue } from '../../src/state/container';
 import { ManualClock } from '../../testing/manual-clock';
@@ -15,6 +16,7 @@ import { openTestPlatform } from '../../testing/test-platform';
 import type { StandIn } from '../server';
 
 const HOUR_MS = 3_600_000;
+const FAVORITES_LINK = 'https://space.bilibili.com/1/favlist?fid=1700301';
 
 /** Each playlist holds what a service finds for some words. */
 const playlists = [
@@ -40,6 +42,7 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
       await new PlaylistMutationRepository(database).addTracks(id, found);
       tracks.push(...found);
     }
+    await container.read(importServiceFactoryProvider)().importFromUrl(FAVORITES_LINK, { useAuth: false });
     await leaveOffIn(database, tracks);
     await addStations(database, sources);
     const plays = tracks.filter((_, index) => index % 3 !== 1);

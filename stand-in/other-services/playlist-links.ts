@@ -7,7 +7,11 @@ const UNNAMED_QQ_MUSIC_PLAYLIST = '7700100002';
 /** Refused to visitors, as even some public ones are. */
 const REFUSED_QQ_MUSIC_PLAYLIST = '7700100003';
 const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
+/** One of its songs is on no other service. */
+const RARE_SPOTIFY_PLAYLIST = 'qorPlaylist00000000010';
 const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
+
+const rareSong = { uri: 'spotify:track:qorRare', title: 'Fjordlys', subtitle: 'Ylva', duration: 187_000 };
 
 /** Playlists that other people share from QQ Music and Spotify. */
 export const playlistLinkRoutes: readonly Route[] = [
@@ -50,6 +54,11 @@ function qqMusicSong(song: Song): object {
 function answerSpotify({ path }: StandInRequest): StandInResponse {
   const entities: Readonly<Record<string, object>> = {
     [SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Last Boat Home', trackList: songs.map(spotifySong) },
+    [RARE_SPOTIFY_PLAYLIST]: {
+      type: 'playlist',
+      name: 'Harbour Finds',
+      trackList: [...songs.slice(0, 3).map(spotifySong), rareSong],
+    },
     [EMPTY_SPOTIFY_PLAYLIST]: { type: 'playlist', name: 'Nothing yet', trackList: [] },
   };
   const entity = entities[path.split('/').at(-1) ?? ''];

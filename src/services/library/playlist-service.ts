@@ -122,6 +122,14 @@ export class PlaylistService {
     });
   }
 
+  /** Both or neither: an empty playlist that stayed behind would stand in the way of the next try. */
+  async createPlaylistWithTracks(name: string, tracks: readonly Track[]): Promise<PlaylistMutationResult> {
+    return this.#db.writeTxn(async (tx) => {
+      const service = new PlaylistService(tx, this.#platform);
+      return service.addTracksToPlaylist((await service.createPlaylist(name)).id, tracks);
+    });
+  }
+
   async updatePlaylist(id: number, changes: PlaylistChanges): Promise<PlaylistUpdateResult> {
     return this.#db.writeTxn(async (tx) => {
       const playlists = new PlaylistRepository(tx);

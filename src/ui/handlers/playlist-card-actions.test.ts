@@ -8,12 +8,22 @@ import { PlaylistCardActions, type PlaylistQueueAction, playlistCardMenu } from 
 
 const tracks = [...'abc'].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));
 const plain = new Playlist({ id: 1, name: 'Evening', trackIds: [1, 2, 3] });
-const mix = new Playlist({ id: 2, name: 'Radio', isMix: true, mixPlaylistId: 'RD1', mixSeedVideoId: 'a' });
+const mix = new Playlist({
+  id: 2,
+  name: 'Radio',
+  sourceUrl: 'link',
+  isMix: true,
+  mixPlaylistId: 'RD1',
+  mixSeedVideoId: 'a',
+});
 
 it('offers what the playlist can do', () => {
-  const ids = (playlist: Playlist) => playlistCardMenu(t, playlist).map(({ id }) => id);
+  const ids = (playlist: Playlist) => playlistCardMenu(t, playlist, false).map(({ id }) => id);
   expect(ids(plain)).toEqual(['add_all', 'shuffle_add', 'edit', 'delete']);
   expect(ids(mix)).toEqual(['play_mix', 'edit', 'delete']);
+  const imported = new Playlist({ name: 'Folder', sourceUrl: 'link' });
+  expect(ids(imported)).toEqual(['add_all', 'shuffle_add', 'edit', 'refresh', 'delete']);
+  expect(playlistCardMenu(t, imported, true)[3]).toMatchObject({ label: 'Refreshing...', enabled: false });
 });
 
 it.each<[PlaylistQueueAction, playlist: Playlist, stored: Track[] | null, isAccepted: boolean, messages: string[]]>([

@@ -1,6 +1,7 @@
 import DeleteIcon from '@mui/icons-material/Delete';
 import EditIcon from '@mui/icons-material/Edit';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RefreshIcon from '@mui/icons-material/Refresh';
 import ShuffleIcon from '@mui/icons-material/Shuffle';
 import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
@@ -15,10 +16,14 @@ import type { MenuAction } from '../widgets/menus/action-menu';
 const log = new Logger('Library');
 
 export type PlaylistQueueAction = 'play_mix' | 'add_all' | 'shuffle_add';
-export type PlaylistCardAction = PlaylistQueueAction | 'edit' | 'delete';
+export type PlaylistCardAction = PlaylistQueueAction | 'edit' | 'refresh' | 'delete';
 
-/** The menu of a playlist's card. The page of the card edits and deletes. */
-export function playlistCardMenu(texts: Texts, playlist: Playlist): readonly MenuAction<PlaylistCardAction>[] {
+/** The menu of a playlist's card. The page of the card edits, refreshes and deletes. */
+export function playlistCardMenu(
+  texts: Texts,
+  playlist: Playlist,
+  isRefreshing: boolean,
+): readonly MenuAction<PlaylistCardAction>[] {
   const { main, addAll, shuffleAdd } = texts.library;
   const queueActions: MenuAction<PlaylistCardAction>[] = playlist.isMix
     ? [{ id: 'play_mix', icon: PlayArrowIcon, label: main.playMix }]
@@ -26,9 +31,17 @@ export function playlistCardMenu(texts: Texts, playlist: Playlist): readonly Men
         { id: 'add_all', icon: PlayArrowIcon, label: addAll },
         { id: 'shuffle_add', icon: ShuffleIcon, label: shuffleAdd },
       ];
+  const refresh: MenuAction<PlaylistCardAction> = {
+    id: 'refresh',
+    icon: RefreshIcon,
+    label: isRefreshing ? main.refreshing : main.refreshPlaylist,
+    enabled: !isRefreshing,
+    loading: isRefreshing,
+  };
   return [
     ...queueActions,
     { id: 'edit', icon: EditIcon, label: main.editPlaylist },
+    ...(playlist.isImported && !playlist.isMix ? [refresh] : []),
     { id: 'delete', icon: DeleteIcon, label: main.deletePlaylist, destructive: true },
   ];
 }

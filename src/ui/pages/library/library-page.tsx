@@ -1,6 +1,7 @@
 import AddIcon from '@mui/icons-material/Add';
 import DoneIcon from '@mui/icons-material/Done';
 import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
+import LinkIcon from '@mui/icons-material/Link';
 import SwapVertIcon from '@mui/icons-material/SwapVert';
 import { Box, Button } from '@mui/material';
 import { useState } from 'react';
@@ -12,8 +13,9 @@ import { useWindowClass } from '../../theme/use-window-width';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
+import { PlaylistRefreshProgress } from '../../widgets/import/playlist-refresh-progress';
 import { PageHeader } from '../../widgets/layout/page-header';
-import { showCreatePlaylistDialog } from '../../widgets/library/show-playlist-dialog';
+import { showCreatePlaylistDialog, showImportPlaylistDialog } from '../../widgets/library/show-playlist-dialog';
 import { ToolButton } from '../../widgets/menus/tool-button';
 import { PlaylistGrid } from './playlist-grid';
 
@@ -29,6 +31,7 @@ const TONAL = {
 /** All playlists, to open, to sort and to make new ones. */
 export function LibraryPage() {
   const t = useTexts();
+  const dialogs = useDialogs();
   const create = useCreatePlaylist();
   const canSort = useWatch(playlistListProvider, ({ playlists }) => playlists.length > 1);
   const [sortMode, setSortMode] = useState<SortMode | null>(null);
@@ -49,13 +52,23 @@ export function LibraryPage() {
                 onClick={() => void toggleSorting()}
               />
             )}
-            {!isSorting && <CreateButton onClick={create} />}
+            {!isSorting && (
+              <>
+                <ToolButton
+                  label={t.library.main.importPlaylist}
+                  Icon={LinkIcon}
+                  onClick={() => void showImportPlaylistDialog(dialogs)}
+                />
+                <CreateButton onClick={create} />
+              </>
+            )}
           </>
         }
       />
       <Box ref={setScroller} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>
         {scroller && <LibraryContent scroller={scroller} sortMode={isSorting ? sortMode : null} />}
       </Box>
+      <PlaylistRefreshProgress />
     </Box>
   );
 }
@@ -93,6 +106,7 @@ function CreateButton({ onClick }: { onClick: () => void }) {
 
 function EmptyLibrary() {
   const t = useTexts();
+  const dialogs = useDialogs();
   const create = useCreatePlaylist();
   return (
     <ErrorDisplay
@@ -101,9 +115,14 @@ function EmptyLibrary() {
       title={t.library.main.noPlaylists}
       message={t.library.main.noPlaylistsHint}
       action={
-        <Button variant="contained" startIcon={<AddIcon />} onClick={create}>
-          {t.library.main.newPlaylist}
-        </Button>
+        <Box sx={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'center', columnGap: 2, rowGap: 1.5 }}>
+          <Button variant="contained" startIcon={<AddIcon />} onClick={create}>
+            {t.library.main.newPlaylist}
+          </Button>
+          <Button variant="outlined" startIcon={<LinkIcon />} onClick={() => void showImportPlaylistDialog(dialogs)}>
+            {t.library.main.importPlaylist}
+          </Button>
+        </Box>
       }
     />
   );

@@ -4,6 +4,7 @@ import { VirtuosoGrid } from 'react-virtuoso';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
+import { isPlaylistRefreshingProvider, refreshManagerProvider } from '../../../providers/import/refresh-manager';
 import { playlistCoverMapProvider } from '../../../providers/library/playlist-covers';
 import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { dataOf } from '../../../state/async-value';
@@ -67,6 +68,7 @@ const PlaylistGridCard = memo(function PlaylistGridCard({ playlist, actions }: P
   const navigation = useNavigation();
   const dialogs = useDialogs();
   const container = useContainer();
+  const isRefreshing = useWatch(isPlaylistRefreshingProvider(playlist.id));
 
   const remove = async () => {
     const { deletePlaylist, deletePlaylistConfirm, playlistDeleted } = t.library.main;
@@ -83,14 +85,20 @@ const PlaylistGridCard = memo(function PlaylistGridCard({ playlist, actions }: P
   };
   const handle = (action: PlaylistCardAction) => {
     if (action === 'edit') void showEditPlaylistDialog(dialogs, playlist);
+    else if (action === 'refresh') container.read(refreshManagerProvider.notifier).startRefresh(playlist);
     else if (action === 'delete') void remove();
     else void actions.handle(action, playlist);
   };
   return (
-    <ContextMenuRegion title={playlist.name} actions={() => playlistCardMenu(t, playlist)} onSelect={handle}>
+    <ContextMenuRegion
+      title={playlist.name}
+      actions={() => playlistCardMenu(t, playlist, isRefreshing)}
+      onSelect={handle}
+    >
       <PlaylistCard
         playlist={playlist}
         cover={<PlaylistCover playlistId={playlist.id} />}
+        isLoading={isRefreshing}
         onClick={() => navigation.open(`/library/${playlist.id}`)}
       />
     </ContextMenuRegion>

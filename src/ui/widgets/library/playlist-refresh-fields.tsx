@@ -1,10 +1,11 @@
-import { Box, FormControlLabel, MenuItem, Switch, TextField, Typography } from '@mui/material';
+import { MenuItem, TextField } from '@mui/material';
 import { formatRelativeTime } from '../../../core/formatting/relative-time';
 import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
 import { platformProvider } from '../../../platform-provider';
 import type { PlaylistChanges } from '../../../services/library/playlist-service';
 import { useContainer } from '../../../state/react';
+import { LabelledSwitch } from '../dialogs/labelled-switch';
 
 /** Hours, and the texts that name them. */
 const INTERVALS = [
@@ -66,31 +67,6 @@ export function PlaylistRefreshFields({ playlist, changes, onChange }: PlaylistR
         onChange={(useAuthForRefresh) => onChange({ useAuthForRefresh })}
       />
     </>
-  );
-}
-
-interface LabelledSwitchProps {
-  readonly label: string;
-  readonly hint: string;
-  readonly isOn: boolean;
-  readonly onChange: (isOn: boolean) => void;
-}
-
-function LabelledSwitch({ label, hint, isOn, onChange }: LabelledSwitchProps) {
-  return (
-    <FormControlLabel
-      labelPlacement="start"
-      control={<Switch checked={isOn} onChange={({ target }) => onChange(target.checked)} />}
-      label={
-        <Box>
-          <Typography>{label}</Typography>
-          <Typography variant="body2" color="textSecondary">
-            {hint}
-          </Typography>
-        </Box>
-      }
-      sx={{ m: 0, gap: 2, justifyContent: 'space-between' }}
-    />
   );
 }
 

@@ -1,0 +1,76 @@
+import { expect } from 'vitest';
+import { songs } from '../stand-in/music/songs';
+import { it } from './tools/journey';
+
+it('imports a Spotify list with its corrections, and a Bilibili folder that it keeps in step', async ({ qor }) => {
+  const page = await qor.open();
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  const goTo = (name: string) => page.getByRole('navigation').getByText(name).click();
+  const importLink = async (link: string) => {
+    await button('Import Playlist').first().click();
+    await page.getByLabel('URL').fill(link);
+    await page.keyboard.press('Enter');
+  };
+  await goTo('Library');
+
+  await importLink('https://open.spotify.com/playlist/qorPlaylist00000000010');
+  const song = (name: string) => page.getByRole('dialog', { name: 'Import Preview' }).getByRole('group', { name });
+  await song('潮汐来信').getByRole('checkbox').uncheck();
+  await song('Paper Lanterns').getByRole('button', { name: 'Expand' }).click();
+  await song('Paper Lanterns').getByRole('button', { name: 'Preview' }).first().click();
+  await song('Paper Lanterns').getByRole('button', { name: 'Pause' }).click();
+  await song('Paper Lanterns')
+    .getByRole('button', { name: /^Paper Lanterns \(Instrumental\)/ })
+    .first()
+    .click();
+  await song('Fjordlys').getByRole('button', { name: 'Expand' }).click();
+  await song('Fjordlys').getByRole('textbox').fill('Saturn');
+  await page.keyboard.press('Enter');
+  await song('Fjordlys')
+    .getByRole('button', { name: /^Slow Train to Saturn/ })
+    .first()
+    .click();
+  await button('Create Playlist (3)').click();
+  await button('Harbour Finds 3 tracks').click();
+  for (const title of [/^Paper Lanterns \(Instrumental\)/, /^【霓虹夜话】/, /^Slow Train to Saturn/]) {
+    await page.getByRole('main').getByRole('button', { name: title }).first().waitFor();
+  }
+  await goTo('Library');
+
+  await importLink('https://space.bilibili.com/1/favlist?fid=1700301');
+  await page.getByText('Import successful! Added 3 songs').waitFor();
+  const [folder] = qor.standIn.control.playlists.bilibili;
+  // The first song leaves, and a video of three parts comes.
+  if (folder) folder.aids = songs.slice(1, 4).map(({ bilibili }) => bilibili.aid);
+  await button('默认收藏夹 3 tracks').click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
+  await page.getByText(/Added 3 tracks.Removed 1 tracks.2 tracks unchanged/).waitFor();
+  await button('默认收藏夹 5 tracks').waitFor();
+});
+
+it('stops an import at Cancel, and lets it run on when its dialog is only closed', async ({ qor }) => {
+  const page = await qor.open();
+  const dialog = page.getByRole('dialog');
+  let answer = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  qor.standIn.control.fail['/x/v3/fav/resource/list'] = { heldUntil };
+  const begin = async (folderId: number) => {
+    await page.getByRole('button', { name: 'Import Playlist' }).first().click();
+    await dialog.getByLabel('URL').fill(`https://space.bilibili.com/1/favlist?fid=${folderId}`);
+    await page.keyboard.press('Enter');
+    await dialog.getByText('Parsing URL...').waitFor();
+  };
+  await page.getByRole('navigation').getByText('Library').click();
+
+  await begin(1_700_301);
+  await dialog.getByRole('button', { name: 'Cancel' }).click();
+  await dialog.waitFor({ state: 'hidden' });
+  await begin(1_700_302);
+  await page.mouse.click(5, 5);
+  await dialog.waitFor({ state: 'hidden' });
+  answer();
+  const cards = page.getByRole('button', { name: /\d tracks$/ });
+  await expect.poll(() => cards.allInnerTexts(), { timeout: 30_000 }).toEqual([expect.stringMatching(/^深夜循环/)]);
+});

@@ -1,0 +1,108 @@
+import CloseIcon from '@mui/icons-material/Close';
+import PlaylistAddCheckIcon from '@mui/icons-material/PlaylistAddCheck';
+import { Box, Button, Chip, DialogActions, DialogTitle, Divider, Typography } from '@mui/material';
+import { useState } from 'react';
+import { failureMessage } from '../../../../core/errors/user-message';
+import { Logger } from '../../../../core/logging/logger';
+import { toastServiceProvider } from '../../../../core/toasts/toast-service';
+import { useTexts } from '../../../../i18n/use-texts';
+import { playlistImportProvider } from '../../../../providers/import/matched-import';
+import { useContainer, useWatch } from '../../../../state/react';
+import type { Dialogs, OpenDialog } from '../../dialogs/dialog-host';
+import { ModalDialog } from '../../dialogs/modal-dialog';
+import { ToolButton } from '../../menus/tool-button';
+import { MatchList } from './match-list';
+
+const log = new Logger('ImportPreview');
+
+/** Keeps its height while rows unfold, and takes what a phone has of width. */
+const PAPER = { height: 700, mx: 1, width: 'calc(100% - 16px)', overflow: 'hidden' } as const;
+
+/** Shows what was found for the songs of an import, to be corrected and saved. Once it is closed, that is forgotten. */
+export async function showImportPreviewDialog(dialogs: Dialogs, customName: string | undefined): Promise<void> {
+  await dialogs.open((dialog) => <ImportPreviewDialog {...dialog} customName={customName} />);
+}
+
+function ImportPreviewDialog({ customName, ...dialog }: OpenDialog<unknown> & { customName: string | undefined }) {
+  const t = useTexts();
+  const texts = t.library.importPreview;
+  const container = useContainer();
+  const { playlist, matchedTracks } = useWatch(playlistImportProvider);
+  const [isCreating, setIsCreating] = useState(false);
+  const name = customName ?? playlist?.name ?? texts.defaultPlaylistName;
+  const selectedCount = matchedTracks.filter(({ isIncluded, selectedTrack }) => isIncluded && selectedTrack).length;
+
+  const create = async () => {
+    const toasts = container.read(toastServiceProvider);
+    setIsCreating(true);
+    try {
+      const n = await container.read(playlistImportProvider.notifier).createPlaylist(name);
+      dialog.close();
+      toasts.showSuccess(texts.createSuccess({ n }));
+    } catch (error) {
+      toasts.showError(
+        texts.createError({ error: failureMessage(log, 'Creating the imported playlist failed', error) }),
+      );
+      setIsCreating(false);
+    }
+  };
+  // Not before it has faded, or it would be seen to empty.
+  const forget = () => {
+    container.read(playlistImportProvider.notifier).cancelImport();
+    dialog.onExited();
+  };
+
+  return (
+    <ModalDialog {...dialog} onExited={forget} maxWidth="sm" isInsistent sx={{ '& .MuiDialog-paper': PAPER }}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, p: 2, pr: 1, pb: 1 }}>
+        <PlaylistAddCheckIcon color="primary" />
+        <Box sx={{ flex: 1, minWidth: 0 }}>
+          <DialogTitle sx={{ p: 0 }}>{texts.title}</DialogTitle>
+          <Typography variant="body2" color="textSecondary" noWrap>
+            {name}
+          </Typography>
+        </Box>
+        <ToolButton label={t.general.close} Icon={CloseIcon} onClick={() => dialog.close()} />
+      </Box>
+      <Statistics />
+      <Divider />
+      <MatchList matchedTracks={matchedTracks} />
+      <Divider />
+      <DialogActions sx={{ p: 2 }}>
+        <Button onClick={() => dialog.close()}>{t.general.cancel}</Button>
+        <Button variant="contained" disabled={selectedCount === 0} loading={isCreating} onClick={create}>
+          {texts.createPlaylist({ n: selectedCount })}
+        </Button>
+      </DialogActions>
+    </ModalDialog>
+  );
+}
+
+function Statistics() {
+  const t = useTexts();
+  const texts = t.library.importPreview;
+  const { playlist, matchedTracks } = useWatch(playlistImportProvider);
+  const unmatchedCount = matchedTracks.filter(({ status }) => status === 'noResult').length;
+  return (
+    <Typography
+      component="div"
+      variant="body2"
+      sx={{ display: 'flex', flexWrap: 'wrap', alignItems: 'center', columnGap: 1, rowGap: 0.5, px: 2, pb: 1.5 }}
+    >
+      {playlist && <Chip size="small" label={t.importPlatform[playlist.source]} />}
+      <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 0.75 }}>
+        <span>{texts.totalTracks({ n: matchedTracks.length })}</span>
+        <Count color="primary.main" text={texts.matchedCount({ n: matchedTracks.length - unmatchedCount })} />
+        {unmatchedCount > 0 && <Count color="error.main" text={texts.unmatchedCount({ n: unmatchedCount })} />}
+      </Box>
+    </Typography>
+  );
+}
+
+function Count({ color, text }: { color: string; text: string }) {
+  return (
+    <Box component="span" sx={{ color, '&::before': { content: '"•"', mr: 0.75, color: 'text.secondary' } }}>
+      {text}
+    </Box>
+  );
+}

@@ -1,0 +1,83 @@
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import MusicNoteIcon from '@mui/icons-material/MusicNote';
+import { Box, Divider, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import type { MatchedTrack } from '../../../../data/sources/playlist_import/playlist-import-source';
+import { useTexts } from '../../../../i18n/use-texts';
+import { describeSong } from '../../../../services/import/matching/playlist-import-service';
+import { RADIUS } from '../../../theme/layout';
+import { ImagePlaceholder } from '../../images/image-placeholder';
+import { TrackThumbnail } from '../../images/track-thumbnail';
+import { ToolButton } from '../../menus/tool-button';
+import { Duration, TrackFacts } from './track-facts';
+
+export interface Expansion {
+  readonly isExpanded: boolean;
+  readonly onToggle: () => void;
+}
+
+export interface SongRowProps {
+  readonly match: MatchedTrack;
+  /** Before the cover. */
+  readonly mark: ReactNode;
+  /** Null when there is nothing to unfold. */
+  readonly expansion: Expansion | null;
+  /** Below the row while it is expanded. */
+  readonly children: ReactNode;
+}
+
+/** A song of the import, shown as the track that was chosen for it, if any. */
+export function SongRow({ match: { original, selectedTrack: track }, mark, expansion, children }: SongRowProps) {
+  const t = useTexts();
+  const song = describeSong(original);
+  return (
+    <Box role="group" aria-label={song}>
+      <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, p: 1, pl: 0.5 }}>
+        <Box sx={{ width: 40, flexShrink: 0, display: 'grid', placeContent: 'center', mr: -0.5 }}>{mark}</Box>
+        {track ? <TrackThumbnail track={track} size={40} /> : <NoCover />}
+        <Box sx={{ flex: 1, minWidth: 0, ml: 0.5 }}>
+          <Typography variant="body2" noWrap>
+            {track?.title ?? original.title}
+          </Typography>
+          {track && <TrackFacts track={track} />}
+          <Typography component="div" variant="caption" color="textSecondary" noWrap sx={track && TINTED}>
+            {track ? song : original.artists.join(' / ')}
+          </Typography>
+        </Box>
+        <Duration durationMs={track?.durationMs ?? original.durationMs} />
+        <Box sx={{ width: 40, flexShrink: 0, ml: -0.5 }}>
+          {expansion && (
+            <ToolButton
+              label={expansion.isExpanded ? t.general.collapse : t.general.expand}
+              Icon={expansion.isExpanded ? ExpandLessIcon : ExpandMoreIcon}
+              onClick={expansion.onToggle}
+            />
+          )}
+        </Box>
+      </Box>
+      {expansion?.isExpanded && <Box sx={{ pl: { xs: 1, sm: 7 }, pr: 1, pb: 1 }}>{children}</Box>}
+      <Divider sx={{ ml: 9 }} />
+    </Box>
+  );
+}
+
+const TINTED = {
+  width: 'fit-content',
+  maxWidth: 1,
+  mt: 0.25,
+  px: 0.75,
+  borderRadius: RADIUS.sm,
+  bgcolor: 'secondaryContainer',
+  color: 'onSecondaryContainer',
+} as const;
+
+function NoCover() {
+  return (
+    <Box
+      sx={{ position: 'relative', width: 40, height: 40, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.sm }}
+    >
+      <ImagePlaceholder Icon={MusicNoteIcon} iconSize={20} />
+    </Box>
+  );
+}

@@ -1,0 +1,41 @@
+import CheckCircleIcon from '@mui/icons-material/CheckCircle';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import RadioButtonUncheckedIcon from '@mui/icons-material/RadioButtonUnchecked';
+import { Box, Typography } from '@mui/material';
+import { formatCount } from '../../../../core/formatting/count';
+import { formatDuration } from '../../../../core/formatting/duration';
+import type { Track } from '../../../../data/models/track';
+import { useTexts } from '../../../../i18n/use-texts';
+import { SourceBadge } from '../../badges/source-badge';
+
+/** What helps to tell the right result from the wrong ones: who uploaded it, how often it was played, and where. */
+export function TrackFacts({ track: { artist, viewCount, sourceType } }: { track: Track }) {
+  const t = useTexts();
+  return (
+    <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, color: 'text.secondary' }}>
+      <Typography variant="caption" noWrap>
+        {artist ?? t.general.unknownArtist}
+      </Typography>
+      {viewCount !== null && (
+        <Typography variant="caption" sx={{ display: 'flex', alignItems: 'center', flexShrink: 0 }}>
+          <PlayArrowIcon sx={{ fontSize: 14 }} />
+          {formatCount(viewCount)}
+        </Typography>
+      )}
+      <SourceBadge sourceType={sourceType} />
+    </Box>
+  );
+}
+
+export function Duration({ durationMs }: { durationMs: number | null }) {
+  return (
+    <Typography variant="caption" color="textSecondary" sx={{ flexShrink: 0 }}>
+      {durationMs === null ? '--:--' : formatDuration(durationMs)}
+    </Typography>
+  );
+}
+
+export function ChosenMark({ isChosen }: { isChosen: boolean }) {
+  const Icon = isChosen ? CheckCircleIcon : RadioButtonUncheckedIcon;
+  return <Icon sx={{ fontSize: 20, color: isChosen ? 'primary.main' : 'outline' }} />;
+}

@@ -1,0 +1,48 @@
+import { useState } from 'react';
+import { Logger } from '../../../../core/logging/logger';
+import type { Track } from '../../../../data/models/track';
+import type { MatchedTrack } from '../../../../data/sources/playlist_import/playlist-import-source';
+import { playlistImportProvider } from '../../../../providers/import/matched-import';
+import { useContainer } from '../../../../state/react';
+
+const log = new Logger('ImportPreview');
+
+interface SearchState {
+  readonly text: string;
+  readonly isSearching: boolean;
+  readonly results: readonly Track[];
+}
+
+export interface ManualSearch extends SearchState {
+  setText(text: string): void;
+  perform(): Promise<void>;
+}
+
+/** Answers the search of a song, by its place in the import. */
+export function useManualSearches(): (index: number, match: MatchedTrack) => ManualSearch {
+  const container = useContainer();
+  const [searches, setSearches] = useState<Readonly<Record<number, Partial<SearchState>>>>({});
+
+  return (index, { original, searchResults }) => {
+    const change = (fields: Partial<SearchState>) =>
+      setSearches((all) => ({ ...all, [index]: { ...all[index], ...fields } }));
+    const firstText = [original.title, ...original.artists.slice(0, 1)].join(' ');
+    const search = { text: firstText, isSearching: false, results: searchResults, ...searches[index] };
+    return {
+      ...search,
+      setText: (text) => change({ text }),
+      async perform() {
+        const query = search.text.trim();
+        if (!query) return;
+        change({ isSearching: true });
+        try {
+          const results = await container.read(playlistImportProvider.notifier).searchForUnmatched(query);
+          change({ isSearching: false, results });
+        } catch (error) {
+          log.warning(`Searching for an unmatched song failed: ${error}`);
+          change({ isSearching: false, results: [] });
+        }
+      },
+    };
+  };
+}
