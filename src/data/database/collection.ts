@@ -110,6 +110,26 @@ export class Collection<T extends StoredRecord> {
     return records.map((record) => record.id);
   }
 
+  /**
+   * As `putMany`, for new records only and at most some thousands, in a third of the time: for a table with triggers,
+   * SQLite keeps a journal for each statement, and this is a single one.
+   */
+  async addMany(records: readonly T[]): Promise<void> {
+    if (records.length === 0) return;
+    const now = this.#context.now();
+    const columns = ['data', ...Object.keys(this.#schema.columns)];
+    const row = `(${columns.map(() => '?').join(', ')})`;
+    const { lastInsertRowId } = await this.#context.runner.run(
+      `INSERT INTO ${this.#name} (${columns.join(', ')}) VALUES ${records.map(() => row).join(', ')}`,
+      records.flatMap((record) => this.#schema.encode(record, now)),
+    );
+    records.forEach((record, index) => {
+      record.id = lastInsertRowId - records.length + 1 + index;
+      this.#context.created(record);
+    });
+    await this.#context.changed();
+  }
+
   /** Changes values of a stored record without sending the others. Not for those that have a column. */
   async patch(id: number, values: Readonly<Record<string, Json>>): Promise<void> {
     const statement = `UPDATE ${this.#name} SET data = json_patch(data, ?) WHERE id = ?`;

@@ -85,7 +85,7 @@ export class BackupRepository {
   async writeImport(batch: BackupImportBatch): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       await importPlaylists(tx, batch);
-      await putInPortions(tx.collection(playHistorySchema), batch.playHistory);
+      await inPortions(batch.playHistory, (portion) => tx.collection(playHistorySchema).addMany(portion));
       await tx.collection(searchHistorySchema).putMany(batch.searchHistory);
       await tx.collection(radioStationSchema).putMany(batch.radioStations);
       await tx.collection(lyricsMatchSchema).putMany(batch.lyricsMatches);
@@ -112,7 +112,9 @@ async function importPlaylists(tx: Database, batch: BackupImportBatch): Promise<
       track.updatedAt ??= tx.now();
     }
   }
-  await putInPortions(tx.collection(trackSchema), [...new Set(tracks.values())]);
+  const trackRecords = tx.collection(trackSchema);
+  await inPortions([...new Set(known.values())], (portion) => trackRecords.putMany(portion));
+  await inPortions(batch.tracks, (portion) => trackRecords.addMany(portion.map(({ track }) => track)));
 
   for (const { playlist, members } of memberships) {
     playlist.trackIds = members.map(({ id }) => id);
@@ -146,13 +148,13 @@ async function readInPortions<T extends StoredRecord>(collection: Collection<T>)
 }
 
 /** While the host writes one portion, the page prepares the next. */
-async function putInPortions<T extends StoredRecord>(collection: Collection<T>, records: readonly T[]): Promise<void> {
+async function inPortions<T>(records: readonly T[], write: (portion: T[]) => Promise<unknown>): Promise<void> {
   let next = 0;
-  const putNextOnes = async () => {
+  const writeNextOnes = async () => {
     while (next < records.length) {
       next += PORTION;
-      await collection.putMany(records.slice(next - PORTION, next));
+      await write(records.slice(next - PORTION, next));
     }
   };
-  await Promise.all([putNextOnes(), putNextOnes()]);
+  await Promise.all([writeNextOnes(), writeNextOnes()]);
 }

@@ -78,7 +78,7 @@ async function fill({ db, settings }: Library): Promise<void> {
   await db.collection(trackSchema).putMany([rich, ...many]);
   const playlists = [filled(new Playlist({ name: 'A' }), ['trackIds']), new Playlist({ name: 'B' })];
   const [a = 0, b = 0] = await db.collection(playlistSchema).putMany(playlists);
-  await new PlaylistMutationRepository(db).addTracks(a, [...many.slice(5, 8).reverse(), rich]);
+  await new PlaylistMutationRepository(db).addTracks(a, [...many.slice(1998, 2001).reverse(), rich]);
   await new PlaylistMutationRepository(db).addTracks(b, [rich]);
   await db.collection(playHistorySchema).put(filled(new PlayHistory(video)));
   await db.collection(searchHistorySchema).put(filled(new SearchHistory({ query: 'q' })));
