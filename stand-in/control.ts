@@ -44,6 +44,8 @@ export interface StandInControl {
   isInChina: boolean;
   /** YouTube serves its pages, and the ends of its playlists' pages, in either of two forms. */
   youtubeLayout: 'older' | 'newer';
+  /** QQ Music at times lets only those search who are logged in. */
+  qqMusicWantsLogin: boolean;
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
@@ -66,6 +68,7 @@ export function defaultControl(): StandInControl {
     fail: {},
     isInChina: false,
     youtubeLayout: 'newer',
+    qqMusicWantsLogin: false,
     isOffline: false,
   };
 }

@@ -11,6 +11,7 @@ import { noiseRoutes } from './music/noise';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
 import { neteaseWebLoginRoutes } from './netease/netease-web-login';
+import { chatCompletionRoutes } from './other-services/chat-completions';
 import { lyricsRoutes } from './other-services/lyrics';
 import { playlistLinkRoutes } from './other-services/playlist-links';
 import { releaseRoutes } from './other-services/releases';
@@ -27,6 +28,7 @@ const routes: readonly Route[] = [
   ...neteaseWebLoginRoutes,
   ...playlistLinkRoutes,
   ...lyricsRoutes,
+  ...chatCompletionRoutes,
   ...pictureRoutes,
   ...noiseRoutes,
   ...releaseRoutes,

@@ -29,6 +29,9 @@ function searchNetease({ body }: StandInRequest): StandInResponse {
 function neteaseLyrics({ query }: StandInRequest): StandInResponse {
   const song = songs.find(({ netease }) => netease.id === Number(query.get('id')));
   if (!song) return { body: { code: 200, uncollected: true } };
+  // Whoever says that they have version 1 gets no text of the songs that never had another.
+  if (query.get('lv') === '1' && song.netease.id % 2 === 0)
+    return { body: { code: 200, lrc: { version: 1, lyric: '' } } };
   return {
     body: {
       code: 200,
@@ -39,8 +42,11 @@ function neteaseLyrics({ query }: StandInRequest): StandInResponse {
   };
 }
 
-function answerQQMusic({ body }: StandInRequest): StandInResponse {
+function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
   const { method, module, param } = JSON.parse(body).req;
+  if (control.qqMusicWantsLogin && module === 'music.search.SearchCgiService') {
+    return { body: { code: 0, req: { code: 2001, data: { body: { song: { list: [] } } } } } };
+  }
   const answers: Readonly<Record<string, () => object>> = {
     'music.search.SearchCgiService/DoSearchForQQMusicDesktop': () => ({
       body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } },

@@ -2,7 +2,9 @@ import { expect, it, vi } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { LyricsMatch } from '../models/lyrics-match';
+import { Track } from '../models/track';
 import { LyricsRepository } from './lyrics-repository';
+import { TrackRepository } from './track-repository';
 
 const part = 'bilibili:BV1:7';
 const match = (trackUniqueKey: string, externalId: string) =>
@@ -48,4 +50,27 @@ it('tells of a match as it comes, changes and goes', async () => {
 
   await repository.delete(part);
   await vi.waitFor(() => expect(seen).toEqual([null, 'first', null]));
+});
+
+it.each([
+  ['none', null, 'picked'],
+  ['a later one', 1000, 'present'],
+  ['an earlier one', -1000, 'picked'],
+])('follows a stored track that learns its part, when the new key has %s', async (_, laterMs, externalId) => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  const video = (cid: number | null) => new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song', cid });
+  await new TrackRepository(db).save(video(null));
+  const picked = match('bilibili:BV1', 'picked');
+  await repository.save(picked);
+  if (laterMs !== null) {
+    await repository.save(
+      Object.assign(match(part, 'present'), { matchedAt: new Date(picked.matchedAt.getTime() + laterMs) }),
+    );
+  }
+
+  await new TrackRepository(db).getOrCreateAll([video(7)]);
+
+  expect(await repository.getByTrackKey(part)).toMatchObject({ externalId });
+  if (externalId === 'picked') expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
 });

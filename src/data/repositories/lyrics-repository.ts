@@ -6,6 +6,7 @@ import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import type { LyricsMatch } from '../models/lyrics-match';
+import type { Track } from '../models/track';
 
 export const lyricsRepositoryProvider = provider('lyricsRepository', (ref) => new LyricsRepository(watchDatabase(ref)));
 
@@ -30,6 +31,40 @@ export class LyricsRepository {
   /** Replaces an earlier match of the same track. */
   async save(match: LyricsMatch): Promise<void> {
     await this.#matches.put(match);
+  }
+
+  /** Answers whether it was stored: it is not when the track has a match. */
+  saveUnlessMatched(match: LyricsMatch): Promise<boolean> {
+    return this.#db.writeTxn(async (tx) => {
+      const repository = new LyricsRepository(tx);
+      if (await repository.getByTrackKey(match.trackUniqueKey)) return false;
+      await repository.save(match);
+      return true;
+    });
+  }
+
+  /**
+   * For tracks that lacked the id of their part. Those that have it now have a new key, and their match goes with them.
+   * One that the new key has stays, unless the other was picked after it, on a row that still lacked the id.
+   */
+  async followToPartKeys(lackedCid: readonly Track[]): Promise<void> {
+    const tracks = lackedCid.filter(({ cid }) => cid !== null);
+    if (tracks.length === 0) return;
+    const ofOldKeys = {
+      where: 'trackUniqueKey IN (SELECT value FROM json_each(?))',
+      parameters: [JSON.stringify(tracks.map(({ groupKey }) => groupKey))],
+    };
+    // Mostly there is none, and a track that starts should not wait for its turn to write.
+    if (!(await this.#matches.first(ofOldKeys))) return;
+    const newKeys = new Map(tracks.map(({ groupKey, uniqueKey }) => [groupKey, uniqueKey]));
+    await this.#db.writeTxn(async (tx) => {
+      const repository = new LyricsRepository(tx);
+      for (const match of await repository.#matches.query(ofOldKeys)) {
+        match.trackUniqueKey = newKeys.get(match.trackUniqueKey) ?? match.trackUniqueKey;
+        const present = await repository.getByTrackKey(match.trackUniqueKey);
+        if (!present || present.matchedAt < match.matchedAt) await repository.save(match);
+      }
+    });
   }
 
   async delete(trackKey: string): Promise<void> {

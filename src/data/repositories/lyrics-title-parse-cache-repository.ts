@@ -6,7 +6,7 @@ import { lyricsTitleParseCacheSchema } from '../database/schemas/lyrics-title-pa
 import { LyricsTitleParseCache } from '../models/lyrics-title-parse-cache';
 
 /** What a chat service read out of the title of a track. */
-export type ParsedTitle = Pick<
+export type TitleAnswer = Pick<
   LyricsTitleParseCache,
   'trackUniqueKey' | 'sourceType' | 'parsedTrackName' | 'parsedArtistName' | 'confidence' | 'model'
 >;
@@ -29,7 +29,7 @@ export class LyricsTitleParseCacheRepository {
     return this.#answers.first({ where: 'trackUniqueKey = ?', parameters: [trackKey] });
   }
 
-  async save(title: ParsedTitle): Promise<void> {
+  async save(title: TitleAnswer): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       const earlier = await new LyricsTitleParseCacheRepository(tx).getReusable(title.trackUniqueKey);
       const now = tx.now();

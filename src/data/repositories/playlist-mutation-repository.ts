@@ -8,6 +8,7 @@ import type { Playlist } from '../models/playlist';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
 import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
+import { LyricsRepository } from './lyrics-repository';
 import { PlaylistNotFoundException } from './playlist-exceptions';
 import { PlaylistMutationResult } from './playlist-mutation-result';
 import { asNewTrack, completeTrack, uniqueTracks } from './track-merge';
@@ -193,11 +194,14 @@ export class PlaylistMutationRepository {
     const stored = await new TrackRepository(this.#db).getBySourceIdentities(tracks);
     const listed = new Set(playlist.trackIds);
     const now = this.#db.now();
-    return tracks.map((track) => {
+    const withoutCid = [...stored.values()].filter(({ cid }) => cid === null);
+    const members = tracks.map((track) => {
       const member = prepareMember(playlist, listed, track, stored.get(track), now);
       if (member.isChanged) member.track.updatedAt = now;
       return member;
     });
+    await new LyricsRepository(this.#db).followToPartKeys(withoutCid);
+    return members;
   }
 
   /** Answers the tracks that could not be stored, and why. */

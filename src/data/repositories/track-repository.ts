@@ -8,6 +8,7 @@ import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
 import { TrackIndex } from '../models/same-track';
 import type { Track } from '../models/track';
+import { LyricsRepository } from './lyrics-repository';
 import { asNewTrack, completeTrack, uniqueTracks } from './track-merge';
 
 const log = new Logger('TrackRepository');
@@ -70,12 +71,14 @@ export class TrackRepository {
     const held = await this.#db.writeTxn(async (tx) => {
       const repository = new TrackRepository(tx);
       const known = await repository.getBySourceIdentities(unique);
+      const withoutCid = [...known.values()].filter(({ cid }) => cid === null);
       const changed = unique.flatMap((track) => {
         const stored = known.get(track);
         if (!stored) return [asNewTrack(track)];
         return completeTrack(stored, track, tx.now()) ? [stored] : [];
       });
       if (changed.length > 0) await repository.saveAll(changed);
+      await new LyricsRepository(tx).followToPartKeys(withoutCid);
       return new TrackIndex(unique.map((track) => known.get(track) ?? track));
     });
     log.debug(`getOrCreateAll: returned ${tracks.length} tracks (${unique.length} unique)`);

@@ -6,6 +6,7 @@ import { platformProvider } from '../../platform-provider';
 import { AudioController } from '../../services/audio/audio-controller';
 import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
 import { queueManagerProvider } from '../../services/audio/queue/queue-manager';
+import type { LyricsMatcher } from '../../services/audio/reporting/lyrics-auto-match-coordinator';
 import { nowPlayingPublisherProvider } from '../../services/audio/reporting/now-playing-publisher';
 import { audioStreamManagerProvider } from '../../services/audio/streams/audio-stream-manager';
 import type { DownloadPathsChangedEvent } from '../../services/audio/streams/stream-resolution-service';
@@ -15,6 +16,7 @@ import { notifierProvider, provider } from '../../state/provider';
 import type { ValueStream } from '../../state/stream';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
 import { libraryInvalidationCoordinatorProvider } from '../library/library-invalidation';
+import { lyricsAutoMatchingProvider } from '../lyrics/lyrics-auto-matching';
 import { connectivityProvider } from '../system/connectivity';
 
 /** Read, not watched: what plays must not end because a collaborator was made anew. */
@@ -31,8 +33,8 @@ const controllerProvider = provider('audioController', (ref) => {
     settings: ref.read(settingsRepositoryProvider),
     playHistory: ref.read(playHistoryRepositoryProvider),
     fetchMixTracks: youtube ? (request) => youtube.fetchMixTracks(request) : null,
-    lyrics: null,
-    onLyricsMatchingChanged: () => {},
+    lyrics: lazyLyricsMatcher(ref),
+    onLyricsMatchingChanged: (isMatching) => ref.read(lyricsAutoMatchingProvider.notifier).setMatching(isMatching),
     isOnline: () => ref.read(connectivityProvider).isConnected,
     networkRecoveries: ref.read(connectivityProvider.notifier).onNetworkRecovered,
   });
@@ -42,6 +44,16 @@ const controllerProvider = provider('audioController', (ref) => {
   controller.initialize().catch(() => {});
   return controller;
 });
+
+/** Its code is fetched when the first track wants lyrics. */
+function lazyLyricsMatcher(ref: Ref): LyricsMatcher {
+  return {
+    async tryAutoMatch(...request) {
+      const { lyricsAutoMatchServiceProvider } = await import('../lyrics/lyrics-auto-match-service');
+      return ref.read(lyricsAutoMatchServiceProvider).tryAutoMatch(...request);
+    },
+  };
+}
 
 function tellOfMissingFiles(ref: Ref, { track, removedPaths }: DownloadPathsChangedEvent): void {
   ref.read(fileExistsCacheProvider.notifier).removeAll(removedPaths);

@@ -5,6 +5,7 @@ import { settingsRepositoryProvider } from '../../data/repositories/settings-rep
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
+import { lyricsAiConfigServiceProvider } from '../lyrics/lyrics-ai';
 import { audioSettingsProvider, authForPlayOf, streamPriorityOf } from './audio-settings';
 
 async function openSettings(change: (platform: Platform) => Platform = (platform) => platform) {
@@ -69,6 +70,32 @@ it('tells of the key only that there is one', async () => {
   await settings.setLyricsAiApiKey('  ');
   expect(await platform.secrets.read('lyrics_ai_api_key')).toBeNull();
   expect(state().lyricsAiApiKeyConfigured).toBe(false);
+});
+
+it('gives the key only to the server that it was entered for', async () => {
+  const { container, open, repository, state } = await openSettings();
+  const sentKey = async () => (await container.read(lyricsAiConfigServiceProvider).loadConfig()).apiKey;
+  const settings = await open();
+  await settings.setLyricsAiApiKey('secret');
+
+  for (const [endpoint, key] of [
+    ['ai.example/v1', 'secret'],
+    ['https://ai.example/v1', 'secret'],
+    ['https://other.example/v1', ''],
+    ['http://ai.example/v1', ''],
+    ['', ''],
+    ['https://ai.example@other.example', ''],
+    ['https://ai.example/v2', 'secret'],
+  ] as const) {
+    await settings.setLyricsAiEndpoint(endpoint);
+    expect([endpoint, await sentKey(), state().lyricsAiApiKeyConfigured]).toEqual([endpoint, key, key !== '']);
+  }
+
+  // As a restored backup does it.
+  await repository.update((stored) => {
+    stored.lyricsAiEndpoint = 'https://backup.example';
+  });
+  expect(await sentKey()).toBe('');
 });
 
 it('works without a key when the store of secrets can not be read', async () => {

@@ -9,16 +9,15 @@ import {
   type StreamType,
 } from '../../data/models/settings';
 import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
-import { isSecureStorageFailure } from '../../platform/secrets';
 import { platformProvider } from '../../platform-provider';
-import { LyricsAiKey } from '../../services/lyrics/lyrics-ai-key';
+import { DEFAULT_AI_TIMEOUT_SECONDS, positiveTimeout } from '../../services/lyrics/ai/lyrics-ai-config';
+import { LyricsAiKey, unlessUnavailable } from '../../services/lyrics/ai/lyrics-ai-key';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';
 
 const log = new Logger('AudioSettingsNotifier');
 
 const sourceIds = ['bilibili', 'youtube', 'netease'];
-const DEFAULT_AI_TIMEOUT_SECONDS = 20;
 
 export interface AudioSettingsState {
   readonly qualityLevel: AudioQualityLevel;
@@ -35,7 +34,7 @@ export interface AudioSettingsState {
   readonly lyricsAiEndpoint: string;
   readonly lyricsAiModel: string;
   readonly lyricsAiTimeoutSeconds: number;
-  /** All that the state tells of the key itself. */
+  /** All that the state tells of the key itself: that there is one for the endpoint's server. */
   readonly lyricsAiApiKeyConfigured: boolean;
   readonly secureStorageUnavailable: boolean;
   /** Until the stored settings are known; changes do nothing before. */
@@ -106,7 +105,7 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
   }
 
   setLyricsSourceOrder(lyricsSourceOrder: readonly string[]): Promise<void> {
-    return this.#store({ lyricsSourceOrder }, (settings) => {
+    return this.#show({ lyricsSourceOrder }, (settings) => {
       settings.lyricsSourcePriorityList = [...lyricsSourceOrder];
     });
   }
@@ -115,7 +114,7 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
     const disabledLyricsSources = new Set(this.state.disabledLyricsSources);
     if (isEnabled) disabledLyricsSources.delete(source);
     else disabledLyricsSources.add(source);
-    return this.#store({ disabledLyricsSources }, (settings) => {
+    return this.#show({ disabledLyricsSources }, (settings) => {
       settings.disabledLyricsSourcesSet = disabledLyricsSources;
     });
   }
@@ -132,9 +131,13 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
     });
   }
 
-  setLyricsAiEndpoint(text: string): Promise<void> {
+  async setLyricsAiEndpoint(text: string): Promise<void> {
     const lyricsAiEndpoint = text.trim();
-    return this.#store({ lyricsAiEndpoint }, (settings) => {
+    if (this.state.isLoading || lyricsAiEndpoint === this.state.lyricsAiEndpoint) return;
+    const key = await unlessUnavailable(
+      this.#aiKey.bindIfUnbound(lyricsAiEndpoint).then(() => this.#aiKey.read(lyricsAiEndpoint)),
+    );
+    await this.#store({ lyricsAiEndpoint, lyricsAiApiKeyConfigured: Boolean(key) }, (settings) => {
       settings.lyricsAiEndpoint = lyricsAiEndpoint;
     });
   }
@@ -156,7 +159,7 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
   /** Blank forgets it. */
   async setLyricsAiApiKey(key: string): Promise<void> {
     if (this.state.isLoading) return;
-    await this.#aiKey.save(key);
+    await this.#aiKey.save(key, this.state.lyricsAiEndpoint);
     this.state = { ...this.state, lyricsAiApiKeyConfigured: key.trim() !== '' };
   }
 
@@ -188,13 +191,7 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
   async #load(): Promise<void> {
     const { ref } = this;
     const settings = await ref.read(settingsRepositoryProvider).get();
-    let secureStorageUnavailable = false;
-    const key = await this.#aiKey.read().catch((error) => {
-      if (!isSecureStorageFailure(error)) throw error;
-      log.warning(`Lyrics AI key store unavailable: ${error}`);
-      secureStorageUnavailable = true;
-      return '';
-    });
+    const key = await unlessUnavailable(this.#aiKey.read(settings.lyricsAiEndpoint));
     if (!ref.mounted) return;
     this.state = {
       qualityLevel: settings.audioQualityLevel,
@@ -209,15 +206,11 @@ export class AudioSettingsNotifier extends Notifier<AudioSettingsState> {
       lyricsAiEndpoint: settings.lyricsAiEndpoint.trim(),
       lyricsAiModel: settings.lyricsAiModel.trim(),
       lyricsAiTimeoutSeconds: positiveTimeout(settings.lyricsAiTimeoutSeconds),
-      lyricsAiApiKeyConfigured: key !== '',
-      secureStorageUnavailable,
+      lyricsAiApiKeyConfigured: Boolean(key),
+      secureStorageUnavailable: key === null,
       isLoading: false,
     };
   }
-}
-
-function positiveTimeout(seconds: number): number {
-  return seconds > 0 ? seconds : DEFAULT_AI_TIMEOUT_SECONDS;
 }
 
 export const audioSettingsProvider = notifierProvider('audioSettings', () => new AudioSettingsNotifier());

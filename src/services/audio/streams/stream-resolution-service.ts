@@ -3,6 +3,7 @@ import type { Database } from '../../../data/database/database';
 import { watchDatabase } from '../../../data/database/database-provider';
 import type { Settings } from '../../../data/models/settings';
 import type { Track } from '../../../data/models/track';
+import { LyricsRepository } from '../../../data/repositories/lyrics-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { asNewTrack } from '../../../data/repositories/track-merge';
 import { TrackRepository } from '../../../data/repositories/track-repository';
@@ -95,13 +96,12 @@ export class StreamResolutionService {
       return { type: 'local', track, path };
     }
     const request = await this.#request(track);
+    const lackedCid = track.cid === null ? [track] : [];
     const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
-    if (known) {
-      log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
-      return { type: 'remote', track, stream: known };
-    }
-    const stream = await this.#fetch(track, request, purpose);
-    if (persist && !this.#isDisposed) await this.#store(track);
+    if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
+    const stream = known ?? (await this.#fetch(track, request, purpose));
+    if (!known && persist && !this.#isDisposed) await this.#store(track);
+    if (!this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys(lackedCid);
     return { type: 'remote', track, stream };
   }
 
@@ -213,7 +213,10 @@ export class StreamResolutionService {
       }
       stored.audioUrl = track.audioUrl;
       stored.audioUrlExpiry = track.audioUrlExpiry;
-      stored.cid ??= track.cid;
+      if (stored.cid === null) {
+        stored.cid = track.cid;
+        await new LyricsRepository(tx).followToPartKeys([stored]);
+      }
       await tracks.save(stored);
       adoptMembership(track, stored);
     });

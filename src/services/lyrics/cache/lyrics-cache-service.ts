@@ -78,13 +78,17 @@ export class LyricsCacheService {
     });
   }
 
-  /** Fails when files stay. */
-  clear(): Promise<void> {
+  /** Answers whether the files are gone. */
+  clear(): Promise<boolean> {
     return this.#inTurn(async ({ path, accessTimes }) => {
       await this.#machine.files.deleteFolder(path);
       await this.#machine.files.createFolder(path);
       await accessTimes.clear();
       log.info('Cleared all lyrics cache');
+      return true;
+    }).catch((error) => {
+      log.error(`Failed to clear cache: ${error}`);
+      return false;
     });
   }
 

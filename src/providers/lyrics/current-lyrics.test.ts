@@ -1,0 +1,114 @@
+import { expect, it, vi } from 'vitest';
+import { SimulatedEngine } from '../../../testing/simulated-engine';
+import { lanterns, openLyricsContainer, tide, videoOf } from '../../../testing/test-lyrics';
+import { LyricsMatch } from '../../data/models/lyrics-match';
+import type { Track } from '../../data/models/track';
+import { lyricsRepositoryProvider } from '../../data/repositories/lyrics-repository';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
+import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
+import { SilentAudioSession } from '../../services/audio/back-ends/audio-session';
+import { NativePlayerAudioService } from '../../services/audio/back-ends/page/native-player-audio-service';
+import { overrideWithValue } from '../../state/container';
+import { audioControllerProvider } from '../audio/audio-controller';
+import {
+  currentLyricsContentProvider,
+  currentLyricsLineIndexProvider,
+  lyricsPaneHasContentProvider,
+  parsedLyricsProvider,
+} from './current-lyrics';
+import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
+import { lyricsDisplayModeProvider } from './lyrics-display-mode';
+
+const source = {
+  sourceId: 'bilibili',
+  getAudioStream: async () => ({ url: 'stream', streamType: 'audioOnly', expiryMs: 3_600_000, cid: 7 }),
+};
+
+/** As a search finds them: without the id of their part. */
+const tideVideo = () => videoOf(tide, { sourceType: 'bilibili' });
+const lanternsVideo = () => videoOf(lanterns, { sourceType: 'bilibili' });
+
+async function openPlayer() {
+  const { container, clock, standIn } = await openLyricsContainer((clock) => {
+    const sound = new SimulatedEngine(clock, () => ({ durationMs: 200_000 }));
+    return [
+      overrideWithValue(sourceManagerProvider, new SourceManager([source])),
+      overrideWithValue(audioServiceProvider, new NativePlayerAudioService(sound, new SilentAudioSession(), clock)),
+    ];
+  });
+  container.listen(currentLyricsLineIndexProvider, () => {});
+  container.listen(lyricsPaneHasContentProvider, () => {});
+  const controller = container.read(audioControllerProvider.notifier);
+  const matches = container.read(lyricsRepositoryProvider);
+  const until = (check: () => void) =>
+    vi.waitFor(async () => {
+      await clock.advance(20);
+      check();
+    }, 20_000);
+  const firstLine = () => container.read(parsedLyricsProvider)?.lines[0];
+  return {
+    container,
+    standIn,
+    controller,
+    matches,
+    until,
+    firstLine,
+    untilShown: (song: typeof tide) => until(() => expect(firstLine()?.text).toBe(song.lyrics[0]?.text)),
+    pick: ({ uniqueKey }: Pick<Track, 'uniqueKey'>, lyricsSource: string, externalId: string | number) =>
+      matches.save(new LyricsMatch({ trackUniqueKey: uniqueKey, lyricsSource, externalId: String(externalId) })),
+  };
+}
+
+it('finds lyrics on the first play of a video, and follows them', async () => {
+  const { container, controller, matches, standIn, until, untilShown, firstLine } = await openPlayer();
+  await container.read(settingsRepositoryProvider).update((settings) => {
+    settings.autoMatchLyrics = true;
+  });
+  const searching: boolean[] = [];
+  container.listen(lyricsAutoMatchingProvider, (isMatching) => searching.push(isMatching));
+  void controller.playTemporary(tideVideo());
+  await untilShown(tide);
+  await until(() => expect(searching).toEqual([true, false]));
+  const asked = standIn.requests.length;
+
+  await controller.pause();
+  await controller.seekTo(8500);
+  await until(() => expect(container.read(audioControllerProvider).positionMs).toBe(8500));
+  expect(container.read(currentLyricsLineIndexProvider)).toBe(-1);
+  const content = container.read(currentLyricsContentProvider);
+  await matches.updateOffset(`${tideVideo().uniqueKey}:7`, 500);
+  await until(() => expect(container.read(currentLyricsLineIndexProvider)).toBe(0));
+  expect(container.read(currentLyricsContentProvider)).toBe(content);
+
+  expect(firstLine()?.subText).toBeNull();
+  await container.read(lyricsDisplayModeProvider.notifier).setMode('preferRomaji');
+  expect(firstLine()?.subText).toBe(tide.lyrics[0]?.translation);
+  expect(standIn.requests.slice(asked).filter(({ host }) => host === 'music.163.com')).toEqual([]);
+});
+
+it('shows what was picked before the video knew its part, and what another match names than the cache holds', async () => {
+  const { controller, pick, untilShown } = await openPlayer();
+  await pick(tideVideo(), 'qqmusic', lanterns.qqMusic.mid);
+  void controller.playTemporary(tideVideo());
+  await untilShown(lanterns);
+
+  await pick({ uniqueKey: `${tideVideo().uniqueKey}:7` }, 'netease', tide.netease.id);
+  await untilShown(tide);
+});
+
+it("shows no track with the last one's lines, and keeps the pane for a failure", async () => {
+  const { container, controller, pick, standIn, until, untilShown, firstLine } = await openPlayer();
+  await pick(tideVideo(), 'netease', tide.netease.id);
+  await pick(lanternsVideo(), 'lrclib', 2);
+  void controller.playTemporary(tideVideo());
+  await untilShown(tide);
+
+  standIn.control.fail['lrclib.net'] = 500;
+  void controller.playTemporary(lanternsVideo());
+  await until(() => expect(container.read(currentLyricsContentProvider).status).toBe('error'));
+  expect([firstLine(), container.read(lyricsPaneHasContentProvider)]).toEqual([undefined, true]);
+
+  void controller.playTemporary(videoOf(tide, { sourceType: 'bilibili', sourceId: 'unmatched' }));
+  await until(() => expect(container.read(lyricsPaneHasContentProvider)).toBe(false));
+});

@@ -1,0 +1,197 @@
+import { Logger } from '../../../core/logging/logger';
+import { LyricsMatch } from '../../../data/models/lyrics-match';
+import type { Track } from '../../../data/models/track';
+import type { LyricsRepository } from '../../../data/repositories/lyrics-repository';
+import type { Clock } from '../../../platform/clock';
+import { candidateIdOf, toAiCandidate } from '../ai/ai-lyrics-candidate';
+import type { AiLyricsSelector } from '../ai/ai-lyrics-selector';
+import { isComplete, type LyricsAiConfig } from '../ai/lyrics-ai-config';
+import type { LyricsCacheService } from '../cache/lyrics-cache-service';
+import type { LyricsResult } from '../lyrics-result';
+import type { AiTitles } from './ai-titles';
+import { selectBestMatch, type WantedSong } from './best-match';
+import type { LyricsLookup } from './lyrics-lookup';
+import type { TitleParser } from './title-parser';
+
+const log = new Logger('LyricsAutoMatchService');
+
+const RESULTS_FOR_SCORING = 5;
+const RESULTS_FOR_AI = 10;
+
+export interface LyricsAutoMatchOptions {
+  readonly lookup: LyricsLookup;
+  readonly matches: LyricsRepository;
+  readonly cache: LyricsCacheService;
+  readonly titleParser: TitleParser;
+  readonly aiTitles: AiTitles;
+  readonly aiSelector: AiLyricsSelector;
+  readonly loadAiConfig: () => Promise<LyricsAiConfig>;
+  readonly clock: Clock;
+}
+
+interface Run {
+  readonly track: Track;
+  readonly allowPlainLyricsAutoMatch: boolean;
+  /** The enabled ones, in the person's order. */
+  readonly sources: readonly string[];
+}
+
+/** Finds lyrics for a track that has none: by an id that names its song, or else by what its title says. */
+export class LyricsAutoMatchService {
+  readonly #options: LyricsAutoMatchOptions;
+  readonly #inFlight = new Set<string>();
+
+  constructor(options: LyricsAutoMatchOptions) {
+    this.#options = options;
+  }
+
+  /** Answers whether it stored a match. Never fails. */
+  async tryAutoMatch(track: Track, allowPlainLyricsAutoMatch: boolean, sources: readonly string[]): Promise<boolean> {
+    const key = track.uniqueKey;
+    if (this.#inFlight.has(key)) {
+      log.debug(`Already matching lyrics for: ${key}`);
+      return false;
+    }
+    this.#inFlight.add(key);
+    try {
+      return await this.#match(key, { track, allowPlainLyricsAutoMatch, sources });
+    } catch (error) {
+      log.error(`Auto-match failed for ${key}: ${error}`);
+      return false;
+    } finally {
+      this.#inFlight.delete(key);
+    }
+  }
+
+  async #match(key: string, run: Run): Promise<boolean> {
+    if (await this.#hasMatch(key)) return false;
+    if (run.sources.length === 0) {
+      log.debug('Auto-match skipped: no lyrics sources enabled');
+      return false;
+    }
+    const result = (await this.#findById(run)) ?? (await this.#findByTitle(run));
+    if (!result || !(await this.#saveMatch(key, result))) return false;
+    log.info(`Auto-matched lyrics: ${run.track.title} → ${result.source}:${result.id}`);
+    return true;
+  }
+
+  async #hasMatch(key: string): Promise<boolean> {
+    const hasMatch = (await this.#options.matches.getByTrackKey(key)) !== null;
+    if (hasMatch) log.debug(`Track already has lyrics match: ${key}`);
+    return hasMatch;
+  }
+
+  /** The track's own id, then that of the song which it was imported for. */
+  async #findById(run: Run): Promise<LyricsResult | null> {
+    const { sourceType, sourceId, originalSource, originalSongId } = run.track;
+    for (const [source, songId] of [
+      [sourceType, sourceId],
+      [originalSource, originalSongId],
+    ]) {
+      if (!source || !songId || !run.sources.includes(source)) continue;
+      const result = await this.#options.lookup.fetch(source, songId);
+      if (result && isAllowed(result, run)) return result;
+    }
+    return null;
+  }
+
+  /** The patterns stand in for a chat service that is off or gives no answer, but never overrule one. */
+  async #findByTitle(run: Run): Promise<LyricsResult | null> {
+    const config = await this.#availableAiConfig();
+    const title = config && (await this.#options.aiTitles.loadOrParse(run.track, config));
+    if (!config || !title) return this.#findByPatterns(run);
+    const song = wantedSong(run.track, title.trackName, title.artistName);
+    return config.mode === 'advancedAiSelect' ? this.#letAiChoose(run, song, config) : this.#search(run, song);
+  }
+
+  async #availableAiConfig(): Promise<LyricsAiConfig | null> {
+    try {
+      const config = await this.#options.loadAiConfig();
+      return config.mode !== 'off' && isComplete(config) ? config : null;
+    } catch (error) {
+      log.warning(`Failed to load lyrics AI config: ${error}`);
+      return null;
+    }
+  }
+
+  async #findByPatterns(run: Run): Promise<LyricsResult | null> {
+    const { track, artist } = this.#options.titleParser.parse(run.track.title);
+    if (track === '') {
+      log.debug(`Cannot parse track name: ${run.track.title}`);
+      return null;
+    }
+    return this.#search(run, wantedSong(run.track, track, artist));
+  }
+
+  /** The best of the first source that has the song. */
+  async #search(run: Run, song: WantedSong): Promise<LyricsResult | null> {
+    log.debug(`Auto-matching: "${song.trackName}" by "${song.artistName}"`);
+    for (const source of run.sources) {
+      const best = selectBestMatch(await this.#options.lookup.search(source, song, RESULTS_FOR_SCORING), song);
+      if (best && isAllowed(best, run)) return best;
+    }
+    return null;
+  }
+
+  async #letAiChoose(run: Run, song: WantedSong, config: LyricsAiConfig): Promise<LyricsResult | null> {
+    const { track, sources, allowPlainLyricsAutoMatch } = run;
+    const results = await this.#gatherCandidates(run, song);
+    if (results.size === 0) {
+      log.debug('AI advanced matching has no candidates after filtering');
+      return null;
+    }
+    const selection = await this.#options.aiSelector.select(config, {
+      title: track.title,
+      uploader: track.artist,
+      durationSeconds: song.durationSeconds,
+      sourcePriority: sources,
+      allowPlainLyricsAutoMatch,
+      candidates: [...results.values()].map((result) =>
+        toAiCandidate(result, sources.indexOf(result.source), song.durationSeconds),
+      ),
+    });
+    if (!selection) {
+      log.debug('AI advanced matching selector unavailable; falling back to regex');
+      return this.#findByPatterns(run);
+    }
+    const { selectedCandidateId, confidence } = selection;
+    log.debug(`AI advanced matching selected ${selectedCandidateId ?? 'nothing'}: confidence=${confidence}`);
+    return results.get(selectedCandidateId ?? '') ?? null;
+  }
+
+  /** By candidate id, of all sources, however long they are. */
+  async #gatherCandidates(run: Run, song: WantedSong): Promise<Map<string, LyricsResult>> {
+    const results = new Map<string, LyricsResult>();
+    for (const source of run.sources) {
+      for (const result of await this.#options.lookup.search(source, song, RESULTS_FOR_AI)) {
+        const id = candidateIdOf(result);
+        if (isAllowed(result, run) && !results.has(id)) results.set(id, result);
+      }
+    }
+    return results;
+  }
+
+  /** The person may have picked lyrics while the sources were asked, and those stay. */
+  async #saveMatch(key: string, result: LyricsResult): Promise<boolean> {
+    const { cache, matches, clock } = this.#options;
+    if (await this.#hasMatch(key)) return false;
+    // The texts first: the views look for them as soon as there is a match.
+    await cache.put(key, result);
+    return matches.saveUnlessMatched(
+      new LyricsMatch({
+        trackUniqueKey: key,
+        lyricsSource: result.source,
+        externalId: result.id,
+        matchedAt: clock.now(),
+      }),
+    );
+  }
+}
+
+function wantedSong({ durationMs }: Track, trackName: string, artistName: string | null): WantedSong {
+  return { trackName, artistName: artistName ?? '', durationSeconds: Math.trunc((durationMs ?? 0) / 1000) };
+}
+
+function isAllowed({ syncedLyrics, plainLyrics }: LyricsResult, { allowPlainLyricsAutoMatch }: Run): boolean {
+  return Boolean(syncedLyrics || (allowPlainLyricsAutoMatch && plainLyrics));
+}

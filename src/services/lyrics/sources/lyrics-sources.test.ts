@@ -1,0 +1,87 @@
+import { expect, it } from 'vitest';
+import { lanterns, openLyricsContainer, tide } from '../../../../testing/test-lyrics';
+import { userMessageFor } from '../../../core/errors/user-message';
+import { t } from '../../../i18n/texts';
+import { LrclibSource } from './lrclib-source';
+import { NeteaseSource } from './netease-source';
+import { QQMusicSource } from './qq-music-source';
+import { decodeQQMusicText } from './qq-music-text';
+
+async function openSources() {
+  const { platform, standIn } = await openLyricsContainer();
+  const { http } = platform;
+  return {
+    standIn,
+    netease: new NeteaseSource(http),
+    qqmusic: new QQMusicSource(http),
+    lrclib: new LrclibSource(http),
+  };
+}
+
+it('finds a song at each source, and its lyrics again by their id', async () => {
+  const { netease, qqmusic, lrclib } = await openSources();
+  const [[fromNetease], [fromQQMusic], [fromLrclib]] = await Promise.all([
+    netease.searchLyrics(lanterns.title),
+    qqmusic.searchLyrics(lanterns.title),
+    lrclib.search({ trackName: lanterns.title }),
+  ]);
+  const syncedLyrics = expect.stringContaining('[00:09.00]We folded');
+  const song = {
+    trackName: lanterns.title,
+    artistName: 'Mira Solen',
+    albumName: lanterns.album,
+    duration: 198,
+    syncedLyrics,
+  };
+  const translatedLyrics = expect.stringContaining('我们把傍晚');
+  expect(fromNetease).toMatchObject({ ...song, source: 'netease', translatedLyrics, instrumental: false });
+  expect(fromQQMusic).toMatchObject({ ...song, source: 'qqmusic', translatedLyrics });
+  expect(fromLrclib).toMatchObject({ ...song, source: 'lrclib' });
+
+  expect(await netease.getLyricsResult(fromNetease?.id ?? '')).toMatchObject({ syncedLyrics });
+  expect(await qqmusic.getLyricsResult(fromQQMusic?.id ?? '')).toMatchObject({ syncedLyrics });
+  expect(await lrclib.getById(fromLrclib?.id ?? '')).toEqual(fromLrclib);
+});
+
+it('leaves out only the song whose lyrics fail', async () => {
+  const { netease, standIn } = await openSources();
+  const query = `${tide.title} ${lanterns.title}`;
+  const all = await netease.searchLyrics(query);
+  standIn.control.fail['/api/song/lyric'] = { code: 400, times: 1 };
+  expect(all.length).toBeGreaterThan(1);
+  expect(await netease.searchLyrics(query)).toEqual(all.slice(1));
+});
+
+it('tells a refusal from a search without results', async () => {
+  const { netease, qqmusic, lrclib, standIn } = await openSources();
+  expect([await netease.searchLyrics('zzzz'), await qqmusic.searchLyrics('zzzz')]).toEqual([[], []]);
+
+  standIn.control.qqMusicWantsLogin = true;
+  standIn.control.fail = {
+    '/api/search/get': { body: { code: 200, abroad: true, result: '35b1748964af' } },
+    'lrclib.net': 429,
+  };
+  expect(await netease.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);
+  expect(await qqmusic.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);
+  expect(await lrclib.search({ q: tide.title }).catch(userMessageFor)).toBe(t.error.rateLimited);
+  await expect(lrclib.getById('1')).rejects.toMatchObject({ name: 'LrclibException', statusCode: 429 });
+});
+
+it('lets no id from a backup file ask for something else', async () => {
+  const { netease, lrclib, standIn } = await openSources();
+  expect(await netease.getLyricsResult(`${tide.netease.id}abc`)).toBeNull();
+  expect(await lrclib.getById('..')).toBeNull();
+  expect(await lrclib.getById('../search?q=a')).toBeNull();
+  expect(standIn.requests.map(({ path }) => path)).toEqual(['/api/get/..%2Fsearch%3Fq%3Da']);
+});
+
+it.each([
+  [Buffer.from('[00:01.00]潮汐 &amp;lt;').toString('base64'), '[00:01.00]潮汐 <'],
+  [' [00:01.00]a&#39;b&#x4E2D;&#38;apos&#59;&#38;lt; ', "[00:01.00]a'b中'&lt;"],
+  ['/w==', '/w=='],
+  ['YWI', 'YWI'],
+  ['YW Jj', 'YW Jj'],
+  [' ', null],
+])("decodes QQ Music's %j", (field, text) => {
+  expect(decodeQQMusicText(field)).toBe(text);
+});

@@ -1,0 +1,47 @@
+import { songs } from '../music/songs';
+import type { Route, StandInRequest, StandInResponse } from '../route';
+
+/** What to enter in the settings of AI lyrics matching. */
+export const chatService = { endpoint: 'https://chat.example.com/v1', apiKey: 'sk-stand-in', model: 'stand-in-mini' };
+
+/** An OpenAI-compatible service whose model knows the invented songs. */
+export const chatCompletionRoutes: readonly Route[] = [
+  { method: 'POST', host: 'chat.example.com', path: '/v1/chat/completions', answer: complete },
+];
+
+interface Question {
+  readonly title: string;
+  readonly candidates?: readonly { readonly candidateId: string; readonly trackName: string }[];
+}
+
+function complete({ headers, body }: StandInRequest): StandInResponse {
+  if (headers.authorization !== `Bearer ${chatService.apiKey}`) {
+    return refusal(401, 'invalid_api_key', 'Incorrect API key provided.');
+  }
+  const { model, messages } = JSON.parse(body);
+  if (model !== chatService.model) {
+    return refusal(404, 'model_not_found', `The model \`${model}\` does not exist or you do not have access to it.`);
+  }
+  const question: Question = JSON.parse(messages.at(-1).content);
+  const answer = question.candidates ? choose(question) : readTitle(question);
+  // Models put JSON into a code fence, however strictly they are told not to.
+  const message = { role: 'assistant', content: `\`\`\`json\n${JSON.stringify(answer)}\n\`\`\`` };
+  return { body: { object: 'chat.completion', model, choices: [{ index: 0, message, finish_reason: 'stop' }] } };
+}
+
+function refusal(status: number, code: string, message: string): StandInResponse {
+  return { status, body: { error: { message, type: 'invalid_request_error', param: null, code } } };
+}
+
+function readTitle({ title }: Question): object {
+  const song = songs.find((known) => title.includes(known.title));
+  if (song) return { trackName: song.title, artistName: song.artists[0], artistConfidence: 'high' };
+  return { trackName: /「(.+?)」/.exec(title)?.[1] ?? title, artistName: '', artistConfidence: 'low' };
+}
+
+function choose({ title, candidates = [] }: Question): object {
+  const chosen = candidates.find(({ trackName }) => title.includes(trackName));
+  return chosen
+    ? { selectedCandidateId: chosen.candidateId, confidence: 0.95, reason: 'The title names this song.' }
+    : { selectedCandidateId: null, confidence: 0.1, reason: 'Every candidate is a different song.' };
+}
