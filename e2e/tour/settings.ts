@@ -27,6 +27,18 @@ export const tour: Tour = async ({ page, t, look, lookAt, goTo, button, dialog }
   await lookAt('settings-rewind', dialog(settings.rewindSettings.title));
   await tile(settings.imageCache.title).click();
   await lookAt('settings-image-cache', dialog(settings.imageCache.title));
+  await tile(settings.lyricsCache.title).click();
+  await lookAt('settings-lyrics-cache', dialog(settings.lyricsCache.title));
+
+  const lyrics = settings.lyricsSourceSettings;
+  const autoMatch = page.getByRole('switch', { name: settings.autoMatchLyrics.title });
+  if (!(await autoMatch.isChecked())) await autoMatch.click();
+  await button(lyrics.title).click();
+  await tile(lyrics.sourceLrclib).waitFor();
+  await look('settings-lyrics-sources');
+  await button(lyrics.aiSectionTitle).click();
+  await lookAt('settings-lyrics-ai', dialog(lyrics.aiSectionTitle));
+  await page.goBack();
 
   await visit(settings.audioQuality.title, t.audioSettings.qualityLevel.title, 'settings-audio');
   await visit(settings.homeRankingSettings.title, settings.homeRankingSettings.hint, 'settings-home-ranking');

@@ -209,6 +209,7 @@ export const settings: Texts['settings'] = {
     clearTitle: 'Clear Lyrics Cache',
     clearConfirm: 'Clear all cached lyrics? They will be re-downloaded when needed.',
     cacheCleared: 'Lyrics cache cleared',
+    clearFailed: 'The lyrics cache could not be cleared',
   },
   refreshInterval: {
     rankingTitle: 'Ranking refresh interval',

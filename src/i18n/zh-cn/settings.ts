@@ -208,6 +208,7 @@ export const settings = {
     clearTitle: '清除歌词缓存',
     clearConfirm: '清除所有缓存的歌词？需要时会重新下载。',
     cacheCleared: '歌词缓存已清除',
+    clearFailed: '无法清除歌词缓存',
   },
   refreshInterval: {
     rankingTitle: '排行榜刷新间隔',

@@ -208,6 +208,7 @@ export const settings: Texts['settings'] = {
     clearTitle: '清除歌詞快取',
     clearConfirm: '清除所有快取的歌詞？需要時會重新下載。',
     cacheCleared: '歌詞快取已清除',
+    clearFailed: '無法清除歌詞快取',
   },
   refreshInterval: {
     rankingTitle: '排行榜重新整理間隔',

@@ -43,6 +43,12 @@ const routes: readonly Route[] = [
     code: new PageCode(async () => (await import('../pages/settings/playback/audio-settings-page')).AudioSettingsPage),
   },
   {
+    path: '/settings/lyrics-source',
+    code: new PageCode(
+      async () => (await import('../pages/settings/lyrics/lyrics-source-settings-page')).LyricsSourceSettingsPage,
+    ),
+  },
+  {
     path: '/settings/home-ranking',
     code: new PageCode(
       async () => (await import('../pages/settings/cache/home-ranking-settings-page')).HomeRankingSettingsPage,

@@ -20,6 +20,14 @@ const NetEaseIcon = createSvgIcon(
   'NetEaseCloudMusic',
 );
 
+export const QQMusicIcon = createSvgIcon(
+  <path
+    fillRule="evenodd"
+    d="M12 2a10 10 0 1 0 0 20 10 10 0 0 0 0-20zm-2.4 5.8C12 7.5 14 6.5 15.5 5c-.2 2-1.4 3.5-3.4 4.2l2.7 5.200c.9 1.9-.6 4-3.1 4-1.9 0-3.3-1.1-3.3-2.7 0-1.9 2-3.1 4.1-2.7z"
+  />,
+  'QQMusic',
+);
+
 const ICONS = { bilibili: BilibiliIcon, youtube: YouTubeIcon, netease: NetEaseIcon };
 
 function isService(sourceType: string): sourceType is keyof typeof ICONS {

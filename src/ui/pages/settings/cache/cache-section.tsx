@@ -3,6 +3,7 @@ import { useTexts } from '../../../../i18n/use-texts';
 import { SettingsSection } from '../tiles/settings-section';
 import { NavigationTile } from '../tiles/tile';
 import { ImageCacheTile } from './image-cache-tile';
+import { LyricsCacheTile } from './lyrics-cache-tile';
 import { RadioRefreshIntervalTile, RankingRefreshIntervalTile } from './refresh-interval-tiles';
 
 export function CacheSection() {
@@ -11,6 +12,7 @@ export function CacheSection() {
   return (
     <SettingsSection title={t.settings.cache}>
       <ImageCacheTile />
+      <LyricsCacheTile />
       <NavigationTile Icon={ViewColumnOutlinedIcon} title={title} subtitle={subtitle} path="/settings/home-ranking" />
       <RankingRefreshIntervalTile />
       <RadioRefreshIntervalTile />

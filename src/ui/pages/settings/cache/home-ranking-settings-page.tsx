@@ -1,4 +1,4 @@
-import { Box, Switch, Typography } from '@mui/material';
+import { Typography } from '@mui/material';
 import { SourceIds } from '../../../../data/models/source-ids';
 import { useTexts } from '../../../../i18n/use-texts';
 import {
@@ -9,7 +9,7 @@ import { useContainer, useWatch } from '../../../../state/react';
 import { sourceIconOf } from '../../../widgets/badges/source-badge';
 import { OrderList } from '../tiles/order-list';
 import { SettingsFrame } from '../tiles/settings-frame';
-import { TileLabel } from '../tiles/tile';
+import { SourceSwitch } from '../tiles/source-switch';
 
 /** Whose charts the home page shows, and in which order. */
 export function HomeRankingSettingsPage() {
@@ -37,23 +37,14 @@ function RankingSource({ sourceId }: { sourceId: string }) {
   const rankings = useContainer().read(homeRankingSettingsProvider.notifier);
   const enabledSources = useWatch(enabledHomeRankingSourceOrderProvider);
   const isEnabled = enabledSources.includes(sourceId);
-  const name = SourceIds.displayNameFor(sourceId);
-  const status = (
-    <Box component="span" sx={{ color: isEnabled ? 'primary.main' : undefined }}>
-      {isEnabled ? texts.enabled : texts.disabled}
-    </Box>
-  );
   return (
-    <>
-      <Box sx={{ display: 'contents', color: isEnabled ? undefined : 'text.secondary' }}>
-        <TileLabel Icon={sourceIconOf(sourceId)} title={name} subtitle={status} />
-      </Box>
-      <Switch
-        checked={isEnabled}
-        disabled={isEnabled && enabledSources.length === 1}
-        onChange={(_, checked) => void rankings.toggleSource(sourceId, checked)}
-        slotProps={{ input: { 'aria-label': name } }}
-      />
-    </>
+    <SourceSwitch
+      Icon={sourceIconOf(sourceId)}
+      name={SourceIds.displayNameFor(sourceId)}
+      statusTexts={texts}
+      isEnabled={isEnabled}
+      isLocked={isEnabled && enabledSources.length === 1}
+      onChange={(checked) => void rankings.toggleSource(sourceId, checked)}
+    />
   );
 }

@@ -3,6 +3,7 @@ import MyLocationIcon from '@mui/icons-material/MyLocation';
 import { useTexts } from '../../../../i18n/use-texts';
 import { playbackSettingsProvider } from '../../../../providers/audio/playback-settings';
 import { useContainer, useWatch } from '../../../../state/react';
+import { AutoMatchLyricsTile } from '../lyrics/auto-match-lyrics-tile';
 import { SettingsSection } from '../tiles/settings-section';
 import { SwitchTile } from '../tiles/switch-tile';
 import { NavigationTile } from '../tiles/tile';
@@ -15,6 +16,7 @@ export function PlaybackSection() {
       <NavigationTile Icon={GraphicEqIcon} {...t.settings.audioQuality} path="/settings/audio" />
       <AutoScrollTile />
       <RememberPositionTile />
+      <AutoMatchLyricsTile />
     </SettingsSection>
   );
 }

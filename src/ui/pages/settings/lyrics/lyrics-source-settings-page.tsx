@@ -1,0 +1,64 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
+import SmartToyOutlinedIcon from '@mui/icons-material/SmartToyOutlined';
+import { Divider } from '@mui/material';
+import { useTexts } from '../../../../i18n/use-texts';
+import { audioSettingsProvider } from '../../../../providers/audio/audio-settings';
+import { useContainer, useWatch } from '../../../../state/react';
+import { QQMusicIcon, sourceIconOf } from '../../../widgets/badges/source-badge';
+import { useDialogs } from '../../../widgets/dialogs/dialog-host';
+import { ToolButton } from '../../../widgets/menus/tool-button';
+import { OrderList } from '../tiles/order-list';
+import { SettingsFrame } from '../tiles/settings-frame';
+import { SourceSwitch } from '../tiles/source-switch';
+import { SwitchTile } from '../tiles/switch-tile';
+import { AiTitleParsingSettingsDialog } from './ai-title-parsing-settings-dialog';
+
+/** Where lyrics are looked for, and in which order. */
+export function LyricsSourceSettingsPage() {
+  const texts = useTexts().settings.lyricsSourceSettings;
+  const dialogs = useDialogs();
+  const settings = useContainer().read(audioSettingsProvider.notifier);
+  const { lyricsSourceOrder, disabledLyricsSources, allowPlainLyricsAutoMatch, isLoading } =
+    useWatch(audioSettingsProvider);
+  const names = new Map(
+    Object.entries({ netease: texts.sourceNetease, qqmusic: texts.sourceQQMusic, lrclib: texts.sourceLrclib }),
+  );
+  const nameOf = (source: string) => names.get(source) ?? source;
+  const openAiSettings = () => void dialogs.open<never>((dialog) => <AiTitleParsingSettingsDialog {...dialog} />);
+  return (
+    <SettingsFrame
+      title={texts.title}
+      isLoading={isLoading}
+      actions={<ToolButton label={texts.aiSectionTitle} Icon={SmartToyOutlinedIcon} onClick={openAiSettings} />}
+    >
+      <SwitchTile
+        title={texts.allowPlainLyricsAutoMatch}
+        subtitle={texts.allowPlainLyricsAutoMatchDescription}
+        isOn={allowPlainLyricsAutoMatch}
+        onChange={(isOn) => void settings.setAllowPlainLyricsAutoMatch(isOn)}
+      />
+      <Divider sx={{ my: 1 }} />
+      <OrderList
+        order={lyricsSourceOrder}
+        nameOf={nameOf}
+        onReorder={(order) => void settings.setLyricsSourceOrder(order)}
+      >
+        {(source) => (
+          <SourceSwitch
+            Icon={iconOf(source)}
+            name={nameOf(source)}
+            statusTexts={texts}
+            isEnabled={!disabledLyricsSources.has(source)}
+            onChange={(isEnabled) => void settings.toggleLyricsSource(source, isEnabled)}
+          />
+        )}
+      </OrderList>
+    </SettingsFrame>
+  );
+}
+
+function iconOf(source: string): SvgIconComponent {
+  if (source === 'qqmusic') return QQMusicIcon;
+  return source === 'lrclib' ? LibraryMusicOutlinedIcon : sourceIconOf(source);
+}
