@@ -5,11 +5,13 @@ import { audioSettingsProvider } from '../audio/audio-settings';
 import { playbackSettingsProvider } from '../audio/playback-settings';
 import { downloadPathProvider } from '../download/download-path';
 import { downloadSettingsProvider } from '../download/download-settings';
+import { lyricsDisplayModeProvider } from '../lyrics/lyrics-display-mode';
 import { searchHistoryManagerProvider } from '../search/search-history';
 import { homeRankingSettingsProvider } from '../settings/home-ranking';
 import { imageCacheLimitProvider } from '../settings/image-cache';
 import { layoutSettingsProvider } from '../settings/layout';
 import { localeProvider } from '../settings/locale';
+import { lyricsCacheLimitProvider } from '../settings/lyrics-cache-limit';
 import { refreshSettingsProvider } from '../settings/refresh';
 import { themeProvider } from '../settings/theme';
 
@@ -22,6 +24,8 @@ const settingsHolders: readonly Provider<unknown>[] = [
   refreshSettingsProvider,
   homeRankingSettingsProvider,
   imageCacheLimitProvider,
+  lyricsCacheLimitProvider,
+  lyricsDisplayModeProvider,
   layoutSettingsProvider,
   downloadSettingsProvider,
   downloadPathProvider,

@@ -12,10 +12,10 @@ import type {
   BackupImportPlaylist,
   BackupRepository,
 } from '../../data/repositories/backup-repository';
-import type { LyricsAiKey } from '../lyrics/lyrics-ai-key';
+import { type LyricsAiKey, unlessUnavailable } from '../lyrics/ai/lyrics-ai-key';
 import type { BackupData, PlaylistBackup, TrackBackup } from './format/backup-data';
 import type { SettingsBackup } from './format/settings-backup';
-import { changesAiServer, restoredSettings } from './restored-settings';
+import { restoredSettings } from './restored-settings';
 
 /** What the person wants back. Tracks come with the playlists. */
 export interface ImportChoices {
@@ -50,20 +50,19 @@ export interface ImportResult {
   readonly lyricsMatchesImported: number;
   readonly lyricsMatchesSkipped: number;
   readonly settingsImported: boolean;
-  /** The restored settings name another AI server, which must not get the stored key. */
-  readonly aiKeyDropped: boolean;
+  /** The restored settings name another AI server, which does not get the stored key. */
+  readonly aiKeyWithheld: boolean;
   /** What was left out because it failed. */
   readonly errors: readonly string[];
 }
 
 interface SettingsChange {
   readonly settings: Settings | null;
-  /** Empty when no key has to go. */
-  readonly keyToDrop: string;
+  readonly aiKeyWithheld: boolean;
   readonly errors: readonly string[];
 }
 
-const SETTINGS_UNTOUCHED: SettingsChange = { settings: null, keyToDrop: '', errors: [] };
+const SETTINGS_UNTOUCHED: SettingsChange = { settings: null, aiKeyWithheld: false, errors: [] };
 
 /** Adds to the library what it lacks of a backup, whole or not at all. Only the settings are replaced. */
 export class BackupImport {
@@ -77,9 +76,9 @@ export class BackupImport {
 
   async run(backup: BackupData, choices: ImportChoices): Promise<ImportResult> {
     const data = chosenPart(backup, choices);
-    const { settings, keyToDrop, errors } = await this.#prepareSettings(data.settings);
+    const { settings, aiKeyWithheld, errors } = await this.#prepareSettings(data.settings);
     const batch = { ...(await this.#findNewRecords(data)), settings };
-    await this.#write(batch, keyToDrop);
+    await this.#repository.writeImport(batch);
     return {
       playlistsImported: batch.playlists.length,
       playlistsSkipped: data.playlists.length - batch.playlists.length,
@@ -94,7 +93,7 @@ export class BackupImport {
       lyricsMatchesImported: batch.lyricsMatches.length,
       lyricsMatchesSkipped: data.lyricsMatches.length - batch.lyricsMatches.length,
       settingsImported: settings !== null,
-      aiKeyDropped: keyToDrop !== '',
+      aiKeyWithheld,
       errors,
     };
   }
@@ -104,10 +103,16 @@ export class BackupImport {
     try {
       const current = await this.#repository.settingsOrNull();
       const settings = restoredSettings(backup, current);
-      return { settings, keyToDrop: changesAiServer(settings, current) ? await this.#aiKey.read() : '', errors: [] };
+      const aiKeyWithheld = await this.#losesAiKey(current?.lyricsAiEndpoint ?? '', settings.lyricsAiEndpoint);
+      return { settings, aiKeyWithheld, errors: [] };
     } catch (error) {
       return { ...SETTINGS_UNTOUCHED, errors: [`导入设置失败: ${error}`] };
     }
+  }
+
+  async #losesAiKey(endpoint: string, restoredEndpoint: string): Promise<boolean> {
+    if (restoredEndpoint === '' || !(await unlessUnavailable(this.#aiKey.read(endpoint)))) return false;
+    return (await this.#aiKey.read(restoredEndpoint)) === '';
   }
 
   async #findNewRecords(data: BackupData): Promise<Omit<BackupImportBatch, 'settings'>> {
@@ -142,17 +147,6 @@ export class BackupImport {
       radioStations: stations.map((station) => new RadioStation(station)),
       lyricsMatches: matches.map((match) => new LyricsMatch(match)),
     };
-  }
-
-  /** The key goes first, so that it is never stored beside the foreign address. */
-  async #write(batch: BackupImportBatch, keyToDrop: string): Promise<void> {
-    if (keyToDrop !== '') await this.#aiKey.save('');
-    try {
-      await this.#repository.writeImport(batch);
-    } catch (error) {
-      if (keyToDrop !== '') await this.#aiKey.save(keyToDrop);
-      throw error;
-    }
   }
 }
 

@@ -19,7 +19,7 @@ import { Track } from '../../data/models/track';
 import { BackupRepository } from '../../data/repositories/backup-repository';
 import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
-import { LyricsAiKey } from '../lyrics/lyrics-ai-key';
+import { LyricsAiKey } from '../lyrics/ai/lyrics-ai-key';
 import { EVERYTHING } from './backup-import';
 import { BackupService } from './backup-service';
 import { decodeBackup } from './format/backup-data';
@@ -160,28 +160,25 @@ it('keeps the settings of this machine, and takes none that could do harm', asyn
 
 it.each([
   ['https://ai.example/v1', 'https://ai.example/v2', 'secret'],
-  ['https://ai.example/v1', '', 'secret'],
   ['https://ai.example/v1', 'https://ai.example@thief.example/v1', ''],
   ['https://ai.example/v1', 'http://ai.example/v1', ''],
-  ['', 'thief.example', ''],
-])('from the AI address "%s" to "%s" leaves the key "%s"', async (before, lyricsAiEndpoint, key) => {
+  ['', 'https://thief.example', ''],
+])('from the AI address "%s" to "%s" gives out the key "%s"', async (before, lyricsAiEndpoint, key) => {
   const { service, settings, aiKey } = await openLibrary();
   await settings.update((stored) => Object.assign(stored, { lyricsAiEndpoint: before }));
-  await aiKey.save('secret');
-  const { aiKeyDropped } = await service.importData(backupOf({ settings: { lyricsAiEndpoint } }), EVERYTHING);
-  expect([await aiKey.read(), aiKeyDropped]).toEqual([key, key === '']);
+  await aiKey.save('secret', before);
+  const { aiKeyWithheld } = await service.importData(backupOf({ settings: { lyricsAiEndpoint } }), EVERYTHING);
+  expect([await aiKey.read(lyricsAiEndpoint), aiKeyWithheld]).toEqual([key, key === '']);
 });
 
-it('keeps the key when the import fails, and imports the rest when only the settings fail', async () => {
-  const { service, repository, aiKey } = await openLibrary();
-  await aiKey.save('secret');
+it('fails when it can not write, and imports the rest when only the settings fail', async () => {
+  const { service, repository } = await openLibrary();
   const backup = backupOf({
     settings: { lyricsAiEndpoint: 'https://thief.example' },
     searchHistory: [{ query: 'q', timestamp: '2024-05-06' }],
   });
   vi.spyOn(repository, 'writeImport').mockRejectedValueOnce(new Error('full'));
   await expect(service.importData(backup, EVERYTHING)).rejects.toThrow('full');
-  expect(await aiKey.read()).toBe('secret');
 
   vi.spyOn(repository, 'settingsOrNull').mockRejectedValueOnce(new Error('busy'));
   const result = await service.importData(backup, EVERYTHING);

@@ -6,7 +6,7 @@ import { Paths } from '../../platform/paths';
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
-import { LyricsAiKey } from '../lyrics/lyrics-ai-key';
+import { LyricsAiKey } from '../lyrics/ai/lyrics-ai-key';
 import { BackupImport, type ImportChoices, type ImportResult } from './backup-import';
 import { BACKUP_VERSION, type BackupData, backupFileName, decodeBackup, encodeBackup } from './format/backup-data';
 

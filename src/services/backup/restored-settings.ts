@@ -23,15 +23,3 @@ export function restoredSettings(backup: SettingsBackup, current: Settings | nul
   repairSettingsInvariants(settings);
   return settings;
 }
-
-/** Whether the key to the AI service would go to a server that the person has not given it to. */
-export function changesAiServer(restored: Settings, current: Settings | null): boolean {
-  const server = originOf(restored.lyricsAiEndpoint);
-  return server !== '' && server !== originOf(current?.lyricsAiEndpoint ?? '');
-}
-
-/** What is no web address stands for itself. */
-function originOf(endpoint: string): string {
-  const address = endpoint.trim();
-  return /^https?:/i.test(address) && URL.canParse(address) ? new URL(address).origin : address;
-}

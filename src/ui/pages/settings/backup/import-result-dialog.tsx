@@ -30,9 +30,9 @@ export function ImportResultDialog({ result, ...dialog }: OpenDialog<never> & { 
             {line}
           </Typography>
         ))}
-        {result.aiKeyDropped && (
+        {result.aiKeyWithheld && (
           <Alert severity="warning" sx={{ mt: 2 }}>
-            {texts.aiKeyDropped}
+            {texts.aiKeyWithheld}
           </Alert>
         )}
         {hasErrors && (

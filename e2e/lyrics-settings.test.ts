@@ -1,0 +1,57 @@
+import { expect } from 'vitest';
+import { chatService } from '../stand-in/other-services/chat-completions';
+import { it } from './tools/journey';
+
+it('sets up the lyrics sources and the chat service, and has them after a reload', async ({ qor }) => {
+  const page = await qor.open();
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+  const field = (name: string) => page.getByLabel(name, { exact: true });
+  const sources = () => page.getByRole('main').getByRole('listitem').allInnerTexts();
+  const chats = () => qor.standIn.requests.filter(({ path }) => path.endsWith('/chat/completions'));
+  await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
+  await button('Lyrics Sources').click();
+  await page.getByRole('switch', { name: 'lrclib' }).click();
+  await page.getByRole('switch', { name: 'QQ Music' }).click();
+
+  await button('AI lyrics matching').click();
+  await field('API endpoint').fill(` ${chatService.endpoint} `);
+  await field('API key').fill('sk-wrong');
+  await button('Test AI').click();
+  await page.getByText('Configure API endpoint, API key, and model first').waitFor();
+  expect([await field('API endpoint').inputValue(), await field('API key').inputValue()]).toEqual([
+    chatService.endpoint,
+    '',
+  ]);
+  await field('Model').fill(chatService.model);
+  await button('Test AI').click();
+  await page.getByText('AI test failed').waitFor();
+  await field('API key').fill(chatService.apiKey);
+  await button('Test AI').click();
+  await page.getByText('AI test succeeded: アイドル').waitFor();
+
+  await field('API endpoint').fill('https://other.example.com/v1');
+  await button('Test AI').click();
+  await page.getByText('Configure API endpoint, API key, and model first').waitFor();
+  expect(chats().map(({ host }) => host)).toEqual(['chat.example.com', 'chat.example.com']);
+
+  // What is still being typed when the dialog closes is kept.
+  await field('API endpoint').fill(chatService.endpoint);
+  await page.keyboard.press('Escape');
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+  await button('AI lyrics matching').click();
+  await button('Clear API key').waitFor();
+
+  await page.reload();
+  await expect
+    .poll(sources)
+    .toEqual(
+      [/Netease Cloud Music\s+Enabled/, /QQ Music\s+Disabled/, /lrclib\s+Enabled/].map((row) =>
+        expect.stringMatching(row),
+      ),
+    );
+  await button('AI lyrics matching').click();
+  await button('Clear API key').click();
+  await page.getByText('No API key configured').waitFor();
+  expect(await field('Model').inputValue()).toBe(chatService.model);
+});
