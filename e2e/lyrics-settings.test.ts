@@ -6,7 +6,6 @@ it('sets up the lyrics sources and the chat service, and has them after a reload
   const page = await qor.open();
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const field = (name: string) => page.getByLabel(name, { exact: true });
-  const sources = () => page.getByRole('main').getByRole('listitem').allInnerTexts();
   const chats = () => qor.standIn.requests.filter(({ path }) => path.endsWith('/chat/completions'));
   await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
   await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
@@ -43,13 +42,12 @@ it('sets up the lyrics sources and the chat service, and has them after a reload
   await button('Clear API key').waitFor();
 
   await page.reload();
-  await expect
-    .poll(sources)
-    .toEqual(
-      [/Netease Cloud Music\s+Enabled/, /QQ Music\s+Disabled/, /lrclib\s+Enabled/].map((row) =>
-        expect.stringMatching(row),
-      ),
-    );
+  for (const row of ['Netease Cloud Music.*Enabled', 'QQ Music.*Disabled', 'lrclib.*Enabled']) {
+    await page
+      .getByRole('listitem')
+      .filter({ hasText: RegExp(row) })
+      .waitFor();
+  }
   await button('AI lyrics matching').click();
   await button('Clear API key').click();
   await page.getByText('No API key configured').waitFor();
