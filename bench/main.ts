@@ -1,5 +1,6 @@
 import { benchAudioGap } from './audio-gap';
 import { benchBackup } from './backup';
+import { benchDetailPanel } from './detail-panel';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
 import { benchImport } from './import';
@@ -17,6 +18,7 @@ import type { Print } from './timing';
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   gap: benchAudioGap,
   backup: benchBackup,
+  'detail-panel': benchDetailPanel,
   endurance: benchEndurance,
   ground: benchGround,
   import: benchImport,

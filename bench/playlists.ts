@@ -23,7 +23,7 @@ export async function benchPlaylists(print: Print): Promise<void> {
   });
 }
 
-async function addPlaylists({ database, platform }: Library): Promise<void> {
+export async function addPlaylists({ database, platform }: Library): Promise<void> {
   const playlists = new PlaylistService(database, platform);
   for (const size of SIZES) {
     const { id } = await playlists.createPlaylist(`Of ${size}`);

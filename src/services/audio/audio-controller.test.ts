@@ -18,6 +18,33 @@ it('plays the queue to its end without a gap and remembers each play once', asyn
   expect(player.state).toMatchObject({ isPlaying: true, positionMs: 0, playingTrack: { title: 'c' } });
 });
 
+it('keeps the volume that was let go of, and unmutes to it', async () => {
+  const before = await openTestPlayer();
+  await before.controller.setVolume(0.3);
+  await before.controller.previewVolume(0.9);
+  before.controller.dispose();
+
+  const player = await openTestPlayer({ library: before.library });
+  expect(player.audio.volume).toBe(0.3);
+  await player.controller.previewVolume(0.1);
+  await player.controller.setVolume(0);
+  expect([player.audio.volume, player.state.volume]).toEqual([0, 0]);
+  await player.controller.toggleMute();
+  expect([player.audio.volume, player.state.volume]).toEqual([0.3, 0.3]);
+});
+
+it('returns in the next run to the output device that was chosen', async () => {
+  const headphones = { name: 'usb', description: 'Headphones' };
+  const before = await openTestPlayer();
+  await before.controller.setAudioDevice(headphones);
+  before.controller.dispose();
+
+  const { audio } = await openTestPlayer({ library: before.library });
+  const select = vi.spyOn(audio, 'setAudioDevice');
+  audio.audioDevicesStream.emit([{ name: 'auto', description: '' }, headphones]);
+  await vi.waitFor(() => expect(select).toHaveBeenCalledWith(headphones));
+});
+
 it('comes back after a restart to where it was, silently', async () => {
   const before = await openTestPlayer();
   await before.playAll('abc', 1);

@@ -6,6 +6,7 @@ import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import { type Unsubscribe, ValueStream } from '../../state/stream';
+import type { QorAudioDevice } from './back-ends/audio-service';
 import { PreferredAudioDevice } from './back-ends/preferred-audio-device';
 import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
 import { expectedDurationMs, initialPlayerState } from './player-state';
@@ -39,6 +40,8 @@ export class AudioController {
   readonly #preferredDevice: PreferredAudioDevice;
   #subscriptions: readonly Unsubscribe[] = [];
   #initialization: Promise<void> | null = null;
+  /** What unmuting returns to. After a start in silence that is not known, and must not be a shock. */
+  #audibleVolume = 0.5;
   #isAudioReady = false;
   #isDisposed = false;
 
@@ -117,6 +120,30 @@ export class AudioController {
 
   setSpeed(speed: number): Promise<void> {
     return this.#run('set the speed', () => this.#environment.audio.setSpeed(speed));
+  }
+
+  /** From 0 to 1. While a slider is dragged nothing is stored. */
+  previewVolume(volume: number): Promise<void> {
+    return this.#run('set the volume', () => {
+      this.#parts.display.change({ volume });
+      return this.#environment.audio.setVolume(volume);
+    });
+  }
+
+  async setVolume(volume: number): Promise<void> {
+    if (volume > 0) this.#audibleVolume = volume;
+    await Promise.all([
+      this.previewVolume(volume),
+      this.#run('store the volume', () => this.#queue.saveVolume(volume)),
+    ]);
+  }
+
+  toggleMute(): Promise<void> {
+    return this.setVolume(this.#parts.display.state.volume > 0 ? 0 : this.#audibleVolume);
+  }
+
+  setAudioDevice(device: QorAudioDevice): Promise<void> {
+    return this.#run('set the output device', () => this.#preferredDevice.choose(device));
   }
 
   next(): Promise<void> {
@@ -270,6 +297,7 @@ export class AudioController {
     if (playQueue) mix.restoreFrom(playQueue);
     if (mix.session) await this.#queue.setShuffle(false);
     const volume = playQueue?.lastVolume ?? 1;
+    if (volume > 0) this.#audibleVolume = volume;
     await audio.setVolume(volume);
     const { restartRewindSeconds: rewindSeconds } = await this.#queue.getPositionRestoreSettings();
     if (this.#isDisposed) return;

@@ -20,6 +20,9 @@ export interface QorAudioDevice {
   readonly description: string;
 }
 
+/** Whichever device the system plays on. */
+export const AUTOMATIC_DEVICE: QorAudioDevice = { name: 'auto', description: '' };
+
 export type RequestHeaders = Readonly<Record<string, string>>;
 
 /**

@@ -1,10 +1,10 @@
 import { Logger } from '../../../core/logging/logger';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
-import type { QorAudioDevice, QorAudioService } from './audio-service';
+import { AUTOMATIC_DEVICE, type QorAudioDevice, type QorAudioService } from './audio-service';
 
 const log = new Logger('PreferredAudioDevice');
 
-/** Selects the output device that the person chose in an earlier run, as soon as devices are known. */
+/** Remembers the output device that the person chose, and selects it in later runs as soon as devices are known. */
 export class PreferredAudioDevice {
   readonly #audio: QorAudioService;
   readonly #settings: SettingsRepository;
@@ -13,6 +13,15 @@ export class PreferredAudioDevice {
   constructor(audio: QorAudioService, settings: SettingsRepository) {
     this.#audio = audio;
     this.#settings = settings;
+  }
+
+  async choose(device: QorAudioDevice): Promise<void> {
+    await this.#audio.setAudioDevice(device);
+    const isAutomatic = device.name === AUTOMATIC_DEVICE.name;
+    await this.#settings.update((settings) => {
+      settings.preferredAudioDeviceId = isAutomatic ? null : device.name;
+      settings.preferredAudioDeviceName = isAutomatic ? null : device.description;
+    });
   }
 
   /** Once in a run: from then on the device is the person's to change. */

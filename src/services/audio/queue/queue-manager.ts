@@ -270,6 +270,12 @@ export class QueueManager {
     await this.#persistence.save(this.#playQueue);
   }
 
+  async saveVolume(volume: number): Promise<void> {
+    if (!this.#playQueue) return;
+    this.#playQueue.lastVolume = volume;
+    await this.#persistence.save(this.#playQueue);
+  }
+
   /** Null when the queue grows from no Mix. */
   async setMixMode(mix: MixFields | null): Promise<void> {
     this.#setMixFields(mix);

@@ -7,6 +7,8 @@ import { useContainer } from '../../../state/react';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
 import { ActionMenuButton, PopupMenu } from '../../widgets/menus/action-menu';
 import { AddToPlaylistButton } from '../../widgets/player/add-to-playlist-button';
+import { OutputControls } from './output-controls';
+import { TrackInfoButton } from './track-info-sheet';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
@@ -14,7 +16,9 @@ const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 export function PlayerActions() {
   return (
     <>
+      <OutputControls />
       <AddToPlaylistButton />
+      <TrackInfoButton />
       <MoreMenu />
     </>
   );

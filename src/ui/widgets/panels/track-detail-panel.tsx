@@ -8,7 +8,7 @@ import { trackDetailProvider } from '../../../providers/library/track-detail';
 import { useContainer, useWatch } from '../../../state/react';
 import { LoadingPlaceholder } from '../feedback/loading-placeholder';
 import { AddToPlaylistButton } from '../player/add-to-playlist-button';
-import { PanelFrame, type PanelProps } from './panel-frame';
+import { CollapseButton, PanelFrame, type PanelProps } from './panel-frame';
 import { PanelTrackDetail } from './panel-track-detail';
 
 /** Beside the pages: tells of what plays. */
@@ -16,7 +16,7 @@ export function TrackDetailPanel({ onCollapse }: PanelProps) {
   const track = useWatch(currentTrackProvider);
   const { detail, isLoading, error } = useWatch(trackDetailProvider);
   if (!track) return <NoTrack />;
-  if (error !== null && !detail) return <LoadFailed reason={error} />;
+  if (error !== null && !detail) return <LoadFailed reason={error} onCollapse={onCollapse} />;
   if (!detail) return <LoadingPlaceholder />;
   return (
     <PanelFrame onCollapse={onCollapse} actions={<AddToPlaylistButton iconSize={20} />}>
@@ -37,11 +37,15 @@ function NoTrack() {
   );
 }
 
-function LoadFailed({ reason }: { reason: string }) {
+/** Has no header, but a way out: without a network it stays for long. */
+function LoadFailed({ reason, onCollapse }: PanelProps & { readonly reason: string }) {
   const t = useTexts();
   const container = useContainer();
   return (
     <Centered>
+      <Box sx={{ position: 'absolute', top: 8, left: 12 }}>
+        <CollapseButton onCollapse={onCollapse} />
+      </Box>
       <ErrorOutlineIcon color="error" sx={{ fontSize: 56 }} />
       <Box>
         <Typography variant="subtitle1" component="h2" color="error">
@@ -65,6 +69,7 @@ function Centered({ children }: { children: ReactNode }) {
   return (
     <Box
       sx={{
+        position: 'relative',
         height: 1,
         p: 2.5,
         display: 'grid',

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent } from 'react';
 
-const FIELDS = 'input, textarea, select, [contenteditable]';
+const FIELDS = 'input:not([type=range]), textarea, select, [contenteditable]';
 const PRESSED_BY_SPACE = ':is(button, [role]):not([role=slider])';
 
 /**

@@ -1,12 +1,10 @@
 import type { Clock } from '../../../../platform/clock';
-import type { QorAudioDevice } from '../audio-service';
+import { AUTOMATIC_DEVICE, type QorAudioDevice } from '../audio-service';
 import type { AudioSession } from '../audio-session';
 import { EngineAudioService } from '../engine-audio-service';
 import type { PlaybackEndReason, TransportFailureKind } from '../playback-end-reason';
 import type { EngineError } from '../playback-engine';
 import type { MpvEngine } from './mpv-engine';
-
-const AUTOMATIC: QorAudioDevice = { name: 'auto', description: '' };
 
 /** The back end on libmpv, which also chooses the output device. */
 export class MpvAudioService extends EngineAudioService {
@@ -37,7 +35,7 @@ export class MpvAudioService extends EngineAudioService {
     this.log.info(`Setting audio device: ${name} (${description})`);
     const device = this.#find(name);
     if (!device) this.log.warning(`Audio device not found: ${name}, falling back to auto`);
-    await this.#engine.setDevice((device ?? AUTOMATIC).name);
+    await this.#engine.setDevice((device ?? AUTOMATIC_DEVICE).name);
   }
 
   /** Of all that was said about a failure, the line that tells most. */

@@ -1,0 +1,57 @@
+import type { Page } from 'playwright-core';
+import { untilStill } from '../e2e/tools/until-still';
+import { addPlaylists } from './playlists';
+import { type Library, measureInQor, queueSongs } from './prepared-library';
+import { median, type Print } from './timing';
+
+const SWEEPS = 6;
+const MOVES_IN_A_SWEEP = 40;
+
+/** The frames while the panel's handle is dragged to and fro beside a long playlist, in a real browser. */
+export async function benchDetailPanel(print: Print): Promise<void> {
+  await measureInQor(fill, async (page) => {
+    await page.setViewportSize({ width: 1600, height: 900 });
+    await page.getByRole('button', { name: /^Of 10000\b/ }).click();
+    await page.getByRole('button', { name: 'Show details' }).click();
+    await page.getByRole('heading', { name: 'Top Comments' }).waitFor();
+    await untilStill(page);
+
+    const recording = await page.evaluateHandle(recordFrames);
+    await dragToAndFro(page);
+    const frames = await recording.jsonValue();
+    const late = frames.filter((ms) => ms > 32).length;
+    print(
+      `drag the handle beside 10000 tracks: ${frames.length} frames, median ${median(frames).toFixed(0)} ms, ` +
+        `longest ${Math.max(...frames).toFixed(0)} ms, ${late} above 32 ms`,
+    );
+  });
+}
+
+async function fill(library: Library): Promise<void> {
+  await addPlaylists(library);
+  await queueSongs(library);
+}
+
+async function dragToAndFro(page: Page): Promise<void> {
+  await page.getByRole('separator', { name: 'Width of the details' }).hover();
+  await page.mouse.down();
+  for (let sweep = 0; sweep < SWEEPS; sweep += 1) {
+    await page.mouse.move(sweep % 2 === 0 ? 960 : 1260, 400, { steps: MOVES_IN_A_SWEEP });
+  }
+  await page.mouse.up();
+}
+
+/** Runs in the page. The list grows by the length of each frame while the pointer is down. */
+function recordFrames(): number[] {
+  const frames: number[] = [];
+  let request = 0;
+  const follow = (before: number) => {
+    request = requestAnimationFrame((now) => {
+      frames.push(now - before);
+      follow(now);
+    });
+  };
+  window.addEventListener('pointerdown', () => requestAnimationFrame(follow));
+  window.addEventListener('pointerup', () => cancelAnimationFrame(request));
+  return frames;
+}

@@ -1,0 +1,90 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { it } from './tools/journey';
+
+const COMMENTS = '/x/v2/reply';
+const PATIENCE = { timeout: 15_000 };
+
+const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
+const secondsOf = async (page: Page) => Number(await barOf(page).getByRole('slider').getAttribute('aria-valuenow'));
+
+async function playNext(page: Page): Promise<void> {
+  const title = () => barOf(page).getByRole('button', { name: 'Open player' }).innerText();
+  const before = await title();
+  await barOf(page).getByRole('button', { name: 'Next' }).click();
+  await expect.poll(title, PATIENCE).not.toBe(before);
+  await expect.poll(() => secondsOf(page), PATIENCE).toBeGreaterThan(0);
+}
+
+it('opens the panel, which keeps its width and asks nothing while it is collapsed', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const requestsForComments = () => qor.standIn.requests.filter(({ path }) => path === COMMENTS).length;
+  let page = await qor.open();
+  let panel = page.getByRole('complementary');
+  await playNext(page);
+  expect(requestsForComments()).toBe(0);
+
+  await panel.getByRole('button', { name: 'Show details' }).press('Enter');
+  await panel.getByRole('heading', { name: 'Top Comments' }).waitFor();
+  await page.keyboard.press('ArrowLeft');
+  const handle = panel.getByRole('separator');
+  expect(await handle.getAttribute('aria-valuenow')).toBe('428');
+  await handle.hover();
+  await page.mouse.down();
+  await page.mouse.move(100, 300, { steps: 4 });
+  await page.mouse.up();
+  expect(await handle.getAttribute('aria-valuenow')).toBe('512');
+
+  await panel.getByRole('button', { name: 'Collapse panel' }).click();
+  await playNext(page);
+  expect(requestsForComments()).toBe(1);
+  await panel.getByRole('button', { name: 'Show details' }).click();
+  await expect.poll(requestsForComments, PATIENCE).toBe(2);
+  await panel.getByRole('heading', { name: 'Top Comments' }).waitFor();
+
+  page = await qor.open();
+  panel = page.getByRole('complementary');
+  await panel.getByRole('button', { name: 'Collapse panel' }).waitFor();
+  expect(await panel.getByRole('separator').getAttribute('aria-valuenow')).toBe('512');
+});
+
+it('plays while the details are late or fail, and shows those of the last of many quick steps', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const { control } = qor.standIn;
+  control.fail = { [COMMENTS]: { delayMs: 600_000 } };
+  const page = await qor.open();
+  const panel = page.getByRole('complementary');
+  const bar = barOf(page);
+  const seconds = () => secondsOf(page);
+  await panel.getByRole('button', { name: 'Show details' }).click();
+  await playNext(page);
+  await panel.getByRole('progressbar').waitFor();
+
+  control.fail = {};
+  await bar.getByRole('button', { name: 'Next' }).click({ clickCount: 10 });
+  await expect
+    .poll(async () => {
+      const [title] = await panel.getByRole('heading', { level: 3 }).allTextContents();
+      return title !== undefined && (await bar.innerText()).includes(title) && (await seconds()) > 0;
+    }, PATIENCE)
+    .toBe(true);
+
+  control.fail = { '/api/v3/song/detail': 500, '/weapi/v3/song/detail': 500 };
+  await page.getByRole('navigation').getByRole('button', { name: 'Library' }).click();
+  await page.getByRole('button', { name: /^Ring Line/ }).click();
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: /^Glass Garden/ })
+    .first()
+    .click();
+  await panel.getByRole('heading', { name: 'Load failed' }).waitFor();
+  await expect.poll(seconds, PATIENCE).toBeGreaterThan(0);
+  await bar.getByRole('button', { name: 'Open player' }).click();
+  await page.getByRole('button', { name: 'Info' }).last().click();
+  const sheet = page.getByRole('dialog', { name: 'Song Info' });
+  await sheet.getByRole('alert').waitFor();
+  control.fail = {};
+  await sheet.getByRole('button', { name: 'Retry' }).click();
+  await sheet.getByRole('img', { name: 'Album' }).waitFor();
+});

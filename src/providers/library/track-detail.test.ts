@@ -1,0 +1,121 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { openTestContainer } from '../../../testing/test-container';
+import { WordedError } from '../../core/errors/worded-error';
+import { Track } from '../../data/models/track';
+import { VideoDetail } from '../../data/models/video-detail';
+import type { TrackDetailSource } from '../../data/sources/capabilities';
+import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { override, overrideWithValue } from '../../state/container';
+import { provider } from '../../state/provider';
+import { currentTrackProvider } from '../audio/player-selectors';
+import { trackDetailProvider } from './track-detail';
+
+const video = (sourceId: string, sourceType = 'bilibili') => new Track({ sourceType, sourceId, title: sourceId });
+
+async function open() {
+  const asked: { id: string; answer(title: string): void; fail(): void }[] = [];
+  const source = (sourceId: string): TrackDetailSource => ({
+    sourceId,
+    getVideoDetail: (id) =>
+      new Promise((resolve, reject) => {
+        const answer = (title: string) => resolve(new VideoDetail({ title }));
+        asked.push({ id, answer, fail: () => reject(new WordedError('Offline')) });
+      }),
+  });
+  let playing: Track | null = null;
+  const { container, platform } = await openTestContainer(
+    overrideWithValue(sourceManagerProvider, new SourceManager([source('bilibili'), source('netease')])),
+    override(
+      currentTrackProvider,
+      provider('playing', () => playing),
+    ),
+  );
+  const state = () => container.read(trackDetailProvider);
+  return {
+    container,
+    platform,
+    asked,
+    state,
+    play(track: Track | null) {
+      playing = track;
+      container.invalidate(currentTrackProvider);
+    },
+    /** Reads the state, as a view does, and answers the request that this makes. */
+    async request(number: number) {
+      state();
+      await vi.waitUntil(() => asked.length >= number);
+      return asked[number - 1];
+    },
+    settled: () => vi.waitUntil(() => !state().isLoading && state()),
+  };
+}
+
+it('shows the details of the last track, whenever those of earlier ones arrive', async () => {
+  const { play, request, state, settled } = await open();
+  const requests = [];
+  for (const id of ['a', 'b', 'c']) {
+    play(video(id));
+    requests.push(await request(requests.length + 1));
+  }
+  const [a, b, c] = requests;
+  a?.answer('A');
+  b?.fail();
+  c?.answer('C');
+  expect(await settled()).toMatchObject({ detail: { title: 'C' }, error: null });
+
+  play(video('d'));
+  const d = await request(4);
+  play(null);
+  state();
+  d?.answer('D');
+  await new Promise(setImmediate);
+  expect(state()).toEqual({ detail: null, isLoading: false, error: null });
+});
+
+it('does not ask again for a video that learned its part, nor for tracks that nobody looked at', async () => {
+  const { container, play, request, asked, state, settled } = await open();
+  const stopWatching = container.listen(trackDetailProvider, () => {});
+  play(video('a'));
+  (await request(1))?.answer('A');
+  await settled();
+  play(Object.assign(video('a'), { cid: 7, pageNum: 1 }));
+  expect(state().detail?.title).toBe('A');
+
+  stopWatching();
+  play(video('unseen'));
+  await new Promise(setImmediate);
+  play(video('b'));
+  await request(2);
+  expect(asked.map(({ id }) => id)).toEqual(['a', 'b']);
+});
+
+it('keeps what it shows when a refresh fails', async () => {
+  const { container, play, request, settled } = await open();
+  play(video('a'));
+  (await request(1))?.answer('A');
+  await settled();
+  void container.read(trackDetailProvider.notifier).refresh();
+  (await request(2))?.fail();
+  expect(await settled()).toMatchObject({ detail: { title: 'A' }, error: 'Offline' });
+});
+
+it.for([
+  ['bilibili', { detail: { title: 'Stored', viewCount: 0 }, error: null }],
+  ['netease', { detail: null, error: 'Offline' }],
+] as const)('looks beside the downloads of a track of %s when the service fails', async ([sourceType, shown]) => {
+  const { platform, play, request, settled } = await open();
+  const { documents } = await platform.files.folders();
+  const track = video('a', sourceType);
+  const files = [null, '{broken', '{"title":"No details"}', '{"title":"Stored","viewCount":0}'];
+  for (const [index, text] of files.entries()) {
+    const folder = join(documents, String(index));
+    track.setDownloadPath(index + 1, join(folder, 'audio.m4a'));
+    await mkdir(folder, { recursive: true });
+    if (text) await writeFile(join(folder, 'metadata.json'), text);
+  }
+  play(track);
+  (await request(1))?.fail();
+  expect(await settled()).toMatchObject(shown);
+});
