@@ -1,7 +1,6 @@
 import { type SettingsRepository, settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import type { RequestHeaders, SourceId } from '../../data/sources/capabilities';
 import { provider } from '../../state/provider';
-import { accountServicesProvider } from './account-services';
 
 /** The headers that carry the login to a service, or null without one. */
 export type LoadAccountHeaders = (sourceType: SourceId) => Promise<RequestHeaders | null>;
@@ -31,10 +30,13 @@ export class SourceAuthContext {
   }
 }
 
-export const sourceAuthContextProvider = provider('sourceAuthContext', (ref) => {
-  const services = ref.watch(accountServicesProvider);
-  return new SourceAuthContext(
-    ref.watch(settingsRepositoryProvider),
-    async (sourceType) => services.find(({ platform }) => platform === sourceType)?.getAuthHeaders() ?? null,
-  );
-});
+export const sourceAuthContextProvider = provider(
+  'sourceAuthContext',
+  (ref) =>
+    new SourceAuthContext(ref.watch(settingsRepositoryProvider), async (sourceType) => {
+      // The first screen needs the player, but no login.
+      const { accountServicesProvider } = await import('./account-services');
+      const service = ref.read(accountServicesProvider).find(({ platform }) => platform === sourceType);
+      return service?.getAuthHeaders() ?? null;
+    }),
+);
