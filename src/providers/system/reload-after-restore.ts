@@ -29,7 +29,6 @@ const settingsHolders: readonly Provider<unknown>[] = [
   layoutSettingsProvider,
   downloadSettingsProvider,
   downloadPathProvider,
-  lyricsDisplayModeProvider,
 ];
 
 /** Has everything read again that a restored backup has changed. What watches the database, as the playlists do, knows. */
