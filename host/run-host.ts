@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import manifest from '../package.json';
-import { checkAudioEngine } from './audio-engine/host-audio-engines';
+import { type AudioEngineOptions, checkAudioEngine } from './audio-engine/host-audio-engines';
 import { claimInstance } from './instance';
 import { Machine } from './machine';
 import type { RewriteUrl } from './network/diversion';
@@ -18,6 +18,7 @@ export interface Surroundings {
   readonly builtFolder: URL;
   readonly rewriteUrl?: RewriteUrl;
   readonly lookUpHost?: LookUpHost;
+  readonly mpvOptions?: AudioEngineOptions['mpvOptions'];
   /** In place of the one in package.json. */
   readonly repository?: string | null;
 }
@@ -25,7 +26,7 @@ export interface Surroundings {
 /** Runs until the window is closed or the process is told to end. */
 export async function runHost(
   options: StartOptions,
-  { builtFolder, rewriteUrl, lookUpHost, repository = repositoryOf(manifest) }: Surroundings,
+  { builtFolder, rewriteUrl, lookUpHost, mpvOptions, repository = repositoryOf(manifest) }: Surroundings,
 ): Promise<void> {
   const built = (path: string) => new URL(path, builtFolder);
   const audioProcessFile = built('host/audio-process.js');
@@ -45,7 +46,7 @@ export async function runHost(
   const machine = new Machine({
     folders,
     systemName: process.platform,
-    audioEngine: options.usesMpv ? { processFile: audioProcessFile } : null,
+    audioEngine: options.usesMpv ? { processFile: audioProcessFile, mpvOptions } : null,
     version: manifest.version,
     repository,
     jobThreadFile: built('host/job-thread.js'),

@@ -36,6 +36,9 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button }) =
   control.qr = 'confirmed';
   await card(t.importPlatform.bilibili).getByRole('img', { name: t.account.bilibiliVip }).waitFor();
   await look('accounts-logged-in');
+  await card(t.importPlatform.bilibili).getByRole('button', { name: t.account.radioStations }).click();
+  await page.getByRole('checkbox').first().waitFor();
+  await lookAt('radio-import', page.getByRole('dialog'));
   await button(t.account.logout).click();
   await lookAt('logout', page.getByRole('alertdialog'));
 };

@@ -69,6 +69,7 @@ function SourceChip({ name, isSelected, onClick }: { name: string; isSelected: b
   const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' };
   return (
     <Chip
+      ref={isSelected ? bringIntoView : null}
       label={name}
       aria-pressed={isSelected}
       variant={isSelected ? 'filled' : 'outlined'}
@@ -76,9 +77,16 @@ function SourceChip({ name, isSelected, onClick }: { name: string; isSelected: b
       sx={{
         ...TOUCH_AREA,
         flexShrink: 0,
+        // Clear of the strip's fading end.
+        scrollMarginRight: 24,
         '& .MuiChip-label': { px: { xs: 1, sm: 1.5 } },
         ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }),
       }}
     />
   );
+}
+
+/** A narrow window has no room for all chips. */
+function bringIntoView(chip: HTMLElement | null): void {
+  chip?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }

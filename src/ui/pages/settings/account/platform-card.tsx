@@ -13,6 +13,7 @@ import { sourceIconOf } from '../../../widgets/badges/source-badge';
 import { showConfirmDestructiveDialog } from '../../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
 import { AvatarImage } from '../../../widgets/images/avatar-image';
+import { AccountRadioImportSheet } from './account-radio-import-sheet';
 
 const log = new Logger('AccountManagement');
 
@@ -94,6 +95,14 @@ function LoggedInButtons({ service }: { service: AccountService }) {
 
   return (
     <Box sx={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 1, ...BUTTONS_BELOW }}>
+      {service.platform === SourceIds.bilibili && (
+        <Button
+          variant="outlined"
+          onClick={() => void dialogs.open<never>((dialog) => <AccountRadioImportSheet {...dialog} />)}
+        >
+          {t.account.radioStations}
+        </Button>
+      )}
       <Button variant="outlined" onClick={() => void confirmLogout()}>
         {t.account.logout}
       </Button>

@@ -1,0 +1,122 @@
+import type { Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { parseDuration } from '../src/core/formatting/duration';
+import { it } from './tools/journey';
+
+const ROOM = 21_700_001;
+const PATIENTLY = { timeout: 40_000 };
+
+const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
+const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
+const untilItPlays = (page: Page) =>
+  barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor(PATIENTLY);
+
+async function search(page: Page, chip: string, query: string): Promise<void> {
+  await goTo(page, 'Search');
+  await page.getByRole('button', { name: chip, exact: true }).click();
+  await page.getByRole('search').getByRole('textbox').fill(query);
+  await page.keyboard.press('Enter');
+}
+
+it.for(['page', 'mpv'])(
+  'finds a room, adds it, listens through a cut and a stall, and returns to the music (%s)',
+  { timeout: 120_000 },
+  async (audio, { qor }) => {
+    qor.options.push(`--audio=${audio}`);
+    const { control, requests } = qor.standIn;
+    const page = await qor.open();
+    const bar = barOf(page);
+    const main = page.getByRole('main');
+    const player = page.getByRole('dialog', { name: 'Now playing' });
+    const connections = () => requests.filter(({ path }) => path.endsWith('.flv')).length;
+
+    await search(page, 'Bilibili', 'Glass Garden');
+    await main.getByRole('button', { name: /^Glass Garden Kumo Drive/ }).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Add to queue' }).click();
+    await goTo(page, 'Queue');
+    await main
+      .getByRole('button', { name: /Glass Garden/ })
+      .first()
+      .click();
+    await bar.getByText(/^0:(0[3-9]|[1-5]\d) \//).waitFor(PATIENTLY);
+
+    await search(page, 'Online', 'piano');
+    await main.getByRole('button', { name: /Late Night Piano/ }).click({ button: 'right' });
+    await page.getByRole('menuitem', { name: 'Add to Radio' }).click();
+    await page.getByText('Added to radio').waitFor();
+    await goTo(page, 'Radio');
+    // Forward leads back to the music's player later on.
+    await bar.getByRole('button', { name: 'Open player' }).click();
+    await player.getByRole('button', { name: 'Pause' }).waitFor();
+    await page.goBack();
+    await main.getByRole('button', { name: /^Live .*Late Night Piano/ }).click();
+    await bar.getByText(/0:(?!00)\d\d · 1\.8K viewers/).waitFor();
+
+    // The space bar is the station's now.
+    await page.keyboard.press('Space');
+    await bar.getByRole('button', { name: 'Play', exact: true }).waitFor();
+    await page.keyboard.press('Space');
+    await bar.getByText(/0:(?!00)\d\d · 1\.8K viewers/).waitFor();
+
+    for (const end of ['cut', 'stall'] as const) {
+      const before = connections();
+      control.broadcastEnd[ROOM] = end;
+      await expect.poll(connections, PATIENTLY).toBe(before + 1);
+      await untilItPlays(page);
+    }
+
+    await page.goForward();
+    const positionMs = async () =>
+      parseDuration(
+        (await player
+          .getByText(/^\d+:\d\d$/)
+          .first()
+          .textContent()) ?? '',
+      );
+    const leftAtMs = await positionMs();
+    expect(leftAtMs).toBeGreaterThanOrEqual(3000);
+    await player.getByRole('button', { name: 'Play', exact: true }).click();
+    await player.getByRole('button', { name: 'Pause' }).waitFor();
+    expect(await positionMs()).toBeGreaterThanOrEqual(leftAtMs);
+    await page.goBack();
+    await bar.getByText('Glass Garden').waitFor();
+  },
+);
+
+it('imports stations from the medal wall, sorts them, and deletes the one that plays', async ({ qor }) => {
+  qor.standIn.control.qr = 'confirmed';
+  const page = await qor.open();
+  const main = page.getByRole('main');
+  const press = (name: string | RegExp) => main.getByRole('button', { name }).first().click();
+  await goTo(page, 'Settings');
+  await press(/^Account/);
+  await press('Log in');
+  await page.getByRole('tab', { name: /QR/ }).click();
+  await press(/^Radio$/);
+  for (const name of ['七号站台', '海边收音机']) await page.getByRole('checkbox', { name }).click();
+  await page.getByRole('button', { name: 'Import Selected (2)' }).click();
+  await page.getByText('Successfully imported 2 stations').waitFor();
+
+  await goTo(page, 'Radio');
+  const stations = main.getByRole('button', { name: /Radio/ });
+  const live = main.getByRole('button', { name: /^Live .*Piano/ });
+  await live.waitFor();
+  await press('Sort Stations');
+  await stations.last().hover();
+  await page.mouse.down();
+  await stations.first().hover({ force: true });
+  await page.mouse.move(100, 150, { steps: 5 });
+  await page.mouse.up();
+  await expect.poll(() => stations.first().textContent()).toContain('Rehearsal');
+  await main.getByRole('button', { name: 'Done' }).press('Enter');
+  // Whoever is live comes first again.
+  await expect.poll(() => stations.first().textContent()).toContain('Piano');
+
+  await live.click();
+  await untilItPlays(page);
+  await live.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete Station' }).click();
+  await page.getByRole('button', { name: 'Delete', exact: true }).click();
+  await barOf(page).waitFor({ state: 'hidden' });
+  await expect.poll(() => stations.count()).toBe(1);
+});
