@@ -75,5 +75,7 @@ function residentMemory(processIds: readonly (number | undefined)[]): string {
 }
 
 async function addStations({ database }: Library): Promise<void> {
-  await new RadioRepository(database).append(ROOMS.map((roomId) => new LiveRoom({ roomId }).toRadioStation()));
+  await new RadioRepository(database).append(
+    ROOMS.map((roomId) => new LiveRoom({ roomId, title: `Room ${roomId}` }).toRadioStation()),
+  );
 }

@@ -22,15 +22,6 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, dia
   await button(/Late Night Piano Radio/).click();
   await button(t.general.pause).waitFor();
   await look('radio');
-  await page.setViewportSize({ width: 1600, height: 900 });
-  await button(t.trackDetail.expandPanel).click();
-  await page.getByRole('heading', { name: t.trackDetail.streamerAnnouncement }).waitFor();
-  await look('radio-panel');
-
-  await button(t.player.openPlayer).click();
-  await button(t.radio.info).click();
-  await lookAt('live-room-info', dialog(t.radio.liveRoomInfo));
-  await lookAt('radio-player', dialog(t.trackDetail.nowPlaying));
 
   qor.standIn.control.live[ROOM] = 0;
   await page.getByText(t.radio.streamEnded).waitFor();

@@ -12,7 +12,7 @@ export function PagedListEnd({ hasMore, isLoading, error, onRetry }: PagedListEn
   const t = useTexts();
   return (
     // High enough for a message of three lines, which would else grow out of sight.
-    <Box sx={{ minHeight: 104, p: 1, display: 'grid', placeContent: 'center', color: 'outline' }}>
+    <Box sx={{ minHeight: 104, p: 1, display: 'grid', placeContent: 'center', color: 'text.secondary' }}>
       {isLoading && <CircularProgress size={24} aria-label={t.general.loading} />}
       {!isLoading && error !== null && <ErrorBar type="general" message={error} onRetry={onRetry} />}
       {!isLoading && !hasMore && <Typography variant="caption">{t.searchPage.allLoaded}</Typography>}
