@@ -1,6 +1,7 @@
 import { benchAudioGap } from './audio-gap';
 import { benchBackup } from './backup';
 import { benchDetailPanel } from './detail-panel';
+import { benchDownloadStorm, benchDownloads } from './downloads';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
 import { benchImport } from './import';
@@ -19,6 +20,8 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   gap: benchAudioGap,
   backup: benchBackup,
   'detail-panel': benchDetailPanel,
+  downloads: benchDownloads,
+  'download-storm': benchDownloadStorm,
   endurance: benchEndurance,
   ground: benchGround,
   import: benchImport,

@@ -92,7 +92,7 @@ export async function openTestPlatform(options: TestPlatformOptions = {}): Promi
   };
 }
 
-const quietPage: Page = {
+export const quietPage: Page = {
   languages: () => ['en'],
   onLanguagesChange: () => () => {},
   isVisible: () => true,

@@ -24,7 +24,8 @@ export async function transferDownload(
     const sent = extentOf(answer);
     if (resume && (sent?.start !== start || sent.totalBytes !== totalBytes))
       return { type: 'notResumable', totalBytes };
-    if (sent?.start !== start) throw new ProtocolError('The server sent another range than was asked for');
+    if (!sent) throw new RefusalError(`HTTP ${answer.status}`);
+    if (sent.start !== start) throw new ProtocolError('The server sent another range than was asked for');
 
     totalBytes = sent.totalBytes;
     await write(counted(answer.body(), start, totalBytes, report), tempPath, resume ? 'a' : 'w');

@@ -11,6 +11,6 @@ export const downloadPathProvider = futureProvider('downloadPath', (ref) =>
 
 /** Where downloads go: the chosen folder, else QOR's own. */
 export const downloadBaseDirProvider = futureProvider('downloadBaseDir', (ref) => {
-  ref.watch(downloadPathProvider);
+  ref.watch(downloadPathProvider.future);
   return getDefaultBaseDir(ref.watch(settingsRepositoryProvider), ref.watch(platformProvider));
 });

@@ -127,6 +127,22 @@ it('gives a Mix the tracks that the service has for it now', async () => {
   expect(await open({})).toMatchObject({ tracks: [], error: 'Mix playlist is missing required information' });
 });
 
+it('leaves the tracks of an open Mix alone when downloads change', async () => {
+  const fetchMixTracks = vi.fn(async () => ({ title: 'Mix', tracks: newTracks(3) }));
+  const sources = { dynamicPlaylistSource: { fetchMixTracks } };
+  const { container } = await openLibrary(overrideWithValue(sourceManagerProvider, sources as never));
+  const mix = new Playlist({ name: 'Mix', isMix: true, mixPlaylistId: 'RDv', mixSeedVideoId: 'v' });
+  const id = await container.read(playlistRepositoryProvider).save(mix);
+  const detail = container.read(playlistDetailProvider(id).notifier);
+  await vi.waitFor(() => expect(detail.state.isLoading).toBe(false));
+  const { tracks, playlist } = detail.state;
+
+  container.read(libraryInvalidationCoordinatorProvider).downloadStateChanged({ affectedPlaylistIds: [id] });
+
+  await vi.waitFor(() => expect(detail.state.playlist).not.toBe(playlist));
+  expect(detail.state.tracks).toBe(tracks);
+});
+
 it('lists the playlists as they are stored and says why a wish failed', async () => {
   const { list } = await openLibrary();
   await list.createPlaylist('a');

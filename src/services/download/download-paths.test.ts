@@ -1,5 +1,9 @@
 import { expect, it } from 'vitest';
-import { sanitizeFileName } from './download-paths';
+import { Track } from '../../data/models/track';
+import { Paths } from '../../platform/paths';
+import { computeDownloadPath, isPathInsideBase, sanitizeFileName, unchosenBaseDir } from './download-paths';
+
+const paths = new Paths('/');
 
 it.each([
   ['AC/DC: Live?', 'AC／DC： Live？'],
@@ -12,4 +16,31 @@ it.each([
   ['长'.repeat(300), '长'.repeat(200)],
 ])('makes of "%s" a name for a folder', (name, safe) => {
   expect(sanitizeFileName(name)).toBe(safe);
+});
+
+it.each<[playlist: string | null, fields: Partial<Track>, path: string]>([
+  ['Road', { pageCount: 1, pageNum: 1 }, '/m/Road/BV1_Song/audio.m4a'],
+  [null, { pageCount: 3, pageNum: 2, parentTitle: 'Album' }, '/m/未分类/BV1_Album/P02.m4a'],
+  ['..', { sourceId: '../..', title: '..' }, '/m/untitled/..／_untitled/audio.m4a'],
+  ['长'.repeat(90), { title: '长'.repeat(90) }, `/m/${'长'.repeat(85)}/BV1_${'长'.repeat(83)}/audio.m4a`],
+  ['Road', { title: '🎵'.repeat(90) }, `/m/Road/BV1_${'🎵'.repeat(62)}/audio.m4a`],
+  ['Road', { title: `${'a'.repeat(199)}🎵` }, `/m/Road/BV1_${'a'.repeat(199)}/audio.m4a`],
+])('finds the place of a download (%#)', (playlist, fields, path) => {
+  const track = new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song', ...fields });
+  expect(computeDownloadPath(paths, '/m', playlist, track)).toBe(path);
+});
+
+it.each([
+  ['/m', true],
+  ['/m//a/./b', true],
+  ['/m/../n', false],
+  ['/music', false],
+])('knows whether %s lies in /m', (path, isInside) => {
+  expect(isPathInsideBase(paths, path, '/m/')).toBe(isInside);
+});
+
+it('keeps downloads with the music of a phone, else with the documents', () => {
+  const externalStorage = '/storage/emulated/0/Android/data/app.qor/files';
+  expect(unchosenBaseDir(paths, { documents: '/d', externalStorage })).toBe('/storage/emulated/0/Music/QOR');
+  expect(unchosenBaseDir(paths, { documents: '/d' })).toBe('/d/QOR');
 });

@@ -127,9 +127,12 @@ export class DownloadService {
   /** A completed task keeps its files. */
   cancelTask(id: number): Promise<void> {
     return this.#command(`Canceling download task: ${id}`, async () => {
-      const { downloads } = this.#parts;
+      const { downloads, taskFiles } = this.#parts;
+      const wasRunning = this.#slots.has(id);
+      await this.#stop([id]);
       const task = await downloads.getTaskById(id);
-      if (task && !task.isCompleted) await this.#discard(id);
+      // A run that is stopped at its very end has completed its task, and told nobody.
+      if (task && (wasRunning || !task.isCompleted)) await taskFiles.deleteTaskFiles([task]);
       await downloads.deleteTask(id);
     });
   }
@@ -154,9 +157,11 @@ export class DownloadService {
   clearQueue(): Promise<void> {
     return this.#command('Clearing download queue', async () => {
       const { downloads, taskFiles } = this.#parts;
-      await this.#stop([...this.#slots.keys()]);
-      await taskFiles.deleteTaskFiles((await downloads.getAllTasks()).filter((task) => !task.isCompleted));
-      await downloads.clearQueue();
+      const running = [...this.#slots.keys()];
+      await this.#stop(running);
+      const tasks = await downloads.getAllTasks();
+      await taskFiles.deleteTaskFiles(tasks.filter(({ id, isCompleted }) => running.includes(id) || !isCompleted));
+      await Promise.all([downloads.clearQueue(), ...running.map((id) => downloads.deleteTask(id))]);
     });
   }
 
@@ -247,13 +252,6 @@ export class DownloadService {
     const slots = ids.flatMap((id) => this.#slots.get(id) ?? []);
     for (const { run } of slots) run.stop();
     await Promise.all(slots.map(({ freed }) => freed));
-  }
-
-  async #discard(id: number): Promise<void> {
-    await this.#stop([id]);
-    // Read anew, for the run may have written more.
-    const task = await this.#parts.downloads.getTaskById(id);
-    if (task) await this.#parts.taskFiles.deleteTaskFiles([task]);
   }
 
   /** A press may come just after the task was completed, and then changes nothing. */

@@ -15,8 +15,9 @@ export async function runTransfer(
   using job = await startDownloadJob(workers, 'transferDownload', parameters, onProgress);
   let killTimer: Timer | undefined;
   const stop = () => {
-    killTimer = clock.after(STOP_TIMEOUT_MS, () => void job.kill());
-    void job.cancel();
+    // They fail only when the host has gone, which the result tells.
+    killTimer = clock.after(STOP_TIMEOUT_MS, () => job.kill().catch(() => {}));
+    job.cancel().catch(() => {});
   };
   if (signal.aborted) stop();
   signal.addEventListener('abort', stop);

@@ -1,0 +1,33 @@
+import type { Platform } from '../../src/platform/platform';
+import type { StandIn } from '../../stand-in/server';
+import { ManualClock } from '../../testing/manual-clock';
+import { quietPage } from '../../testing/test-platform';
+import { connectAsPage } from './connect-as-page';
+import { printedAddress, runQor } from './run-qor';
+
+const TICK_MS = 100;
+
+export interface HostWithoutPage {
+  readonly platform: Platform;
+  /** With no time to tidy up. */
+  kill(): Promise<void>;
+}
+
+/** The real host in a process of its own, for the application's code in this one. */
+export async function startHostWithoutPage(folder: string, standIn: StandIn): Promise<HostWithoutPage> {
+  const qor = runQor(folder, ['--no-window'], {
+    program: 'dist/e2e/host.js',
+    environment: { QOR_STAND_IN: standIn.url },
+  });
+  const { host } = await connectAsPage(await printedAddress(qor));
+  const clock = new ManualClock(new Date());
+  const ticking = setInterval(() => clock.advance(TICK_MS), TICK_MS);
+  return {
+    platform: { ...host, clock, page: quietPage },
+    async kill() {
+      clearInterval(ticking);
+      qor.process.kill('SIGKILL');
+      await qor.ended;
+    },
+  };
+}

@@ -1,0 +1,69 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { writeTree } from '../../../testing/file-tree';
+import { scanCategories } from './scan-categories';
+import { scanFolderTracks } from './scan-tracks';
+
+let base: string;
+
+beforeEach(async () => {
+  base = await mkdtemp(join(tmpdir(), 'qor-scan-'));
+});
+
+afterEach(() => rm(base, { recursive: true }));
+
+it('reads the parts of a video in their order, each with the metadata that it has', async () => {
+  const video = { sourceType: 'youtube', sourceId: 'v', parentTitle: 'Album' };
+  await writeTree(base, {
+    'v_Album/P10.m4a': '',
+    'v_Album/P01.m4a': '',
+    'v_Album/P03 - Intro.m4a': '',
+    'v_Album/P04.M4A': '',
+    'v_Album/deeper/P05.m4a': '',
+    'v_Album/metadata_P01.json': { ...video, title: 'First', cid: 7 },
+    'v_Album/metadata.json': { ...video, title: 'Whole', pageNum: 99 },
+  });
+
+  expect(await scanFolderTracks(base)).toMatchObject([
+    { title: 'First', pageNum: 1, cid: 7, filePath: join(base, 'v_Album/P01.m4a') },
+    { title: 'Intro', pageNum: 3 },
+    { title: 'Whole', pageNum: 10 },
+  ]);
+});
+
+it.each([
+  ['abc_Some title', '{broken', 'abc', 'Some title'],
+  ['abc_Some title', { sourceId: 'x', title: 'No type' }, 'abc', 'Some title'],
+  ['abc_Some title', { sourceType: 'youtube', durationMs: 12.5 }, 'abc', 'Some title'],
+  ['_name', { sourceType: 'youtube', artist: 5 }, '_name', '_name'],
+])('goes by the folder %s when the metadata is %j', async (folder, metadata, sourceId, title) => {
+  await writeTree(join(base, folder), { 'P02.m4a': '', 'metadata.json': metadata });
+  const [track] = await scanFolderTracks(base);
+  expect(track).toMatchObject({ sourceType: 'bilibili', sourceId, title });
+  expect(track?.pageNum).toBeUndefined();
+});
+
+it('lists the folders that hold audio, with the cover of their first video', async () => {
+  await writeTree(base, {
+    '未分类/a_A/audio.m4a': '',
+    '龙/loose.m4a': '',
+    'empty/a_A/cover.jpg': '',
+    'my_list/a_A/audio.m4a': '',
+    'my_list/a_A/cover.jpg': '',
+    'my_list/a_A/metadata.json': { title: 'a' },
+    'my_list/b_B/audio.m4a': '',
+    'my_list/b_B/cover.jpg': '',
+    'my_list/b_B/metadata.json': { title: 'z', parentTitle: 'Z' },
+    'Zoo/a/b/c.m4a': '',
+  });
+
+  expect(await scanCategories(base)).toMatchObject([
+    { displayName: 'Zoo', trackCount: 1, coverPath: null },
+    { displayName: 'list', trackCount: 2, coverPath: join(base, 'my_list/b_B/cover.jpg') },
+    { displayName: '龙' },
+    { displayName: '未分类' },
+  ]);
+  expect(await scanCategories(join(base, 'missing'))).toEqual([]);
+});

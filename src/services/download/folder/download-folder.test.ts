@@ -1,0 +1,154 @@
+import { join } from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { listTree, writeTree } from '../../../../testing/file-tree';
+import { openTestDatabase } from '../../../../testing/test-database';
+import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
+import { Track } from '../../../data/models/track';
+import { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { TrackRepository } from '../../../data/repositories/track-repository';
+import type { Workers } from '../../../platform/workers';
+import { DownloadPathMaintenanceService } from './download-path-maintenance-service';
+import { DownloadPathManager } from './download-path-manager';
+import { DownloadPathSyncService } from './download-path-sync-service';
+
+type Entry = [playlistId: number, playlistName: string, path: string];
+
+async function openFolder(files: Parameters<typeof writeTree>[1]) {
+  const { db, platform, clock } = await openTestDatabase();
+  const base = join((await platform.files.folders()).documents, 'Music');
+  await writeTree(base, files);
+  const manager = new DownloadPathManager(new SettingsRepository(db), platform.files);
+  await manager.saveDownloadPath(base);
+  const tracks = new TrackRepository(db);
+  return {
+    base,
+    clock,
+    manager,
+    tracks,
+    platform,
+    sync: (workers = platform.workers) => new DownloadPathSyncService(db, manager, { ...platform, workers }),
+    maintenance: (workers = platform.workers) => new DownloadPathMaintenanceService(tracks, { ...platform, workers }),
+    addTrack(sourceId: string, entries: Entry[], fields: Partial<Track> = {}) {
+      const playlistInfo = entries.map(
+        ([playlistId, playlistName, path]) =>
+          new PlaylistDownloadInfo({ playlistId, playlistName, downloadPath: path && join(base, path) }),
+      );
+      return tracks.save(new Track({ sourceType: 'bilibili', sourceId, title: sourceId, playlistInfo, ...fields }));
+    },
+    async entriesOf({ id }: Track) {
+      const entries = (await tracks.getById(id))?.playlistInfo ?? [];
+      return entries.map(
+        (each): Entry => [each.playlistId, each.playlistName, each.downloadPath.slice(base.length + 1)],
+      );
+    },
+  };
+}
+
+/** Whatever job is asked for gives this. */
+function answering(result: () => Promise<unknown>): Workers {
+  return { run: async () => ({ result, cancel: async () => {}, kill: async () => {}, [Symbol.dispose]() {} }) };
+}
+
+it('brings the library in line with the disk, and no track loses a playlist by it', async () => {
+  const { sync, addTrack, entriesOf } = await openFolder({
+    'Z/a_A/audio.m4a': '',
+    'AC／DC/b_B/P02.m4a': '',
+    'AC／DC/b_B/metadata_P02.json': { sourceType: 'bilibili', sourceId: 'b' },
+    'Z/y_t_Title/audio.m4a': '',
+    'Z/unknown_U/audio.m4a': '',
+  });
+  const elsewhere = await addTrack('a', [[1, 'Y', '']], { cid: 5, pageNum: 3 });
+  const firstPart = await addTrack('b', [[2, 'AC/DC', '']], { cid: 1, pageNum: 1 });
+  const secondPart = await addTrack('b', [[2, 'AC/DC', '']], { cid: 2, pageNum: 2 });
+  const withoutMetadata = await addTrack('y_t', [[3, 'Z', 'Z/y_t_Title/audio.m4a']], { sourceType: 'youtube' });
+  const gone = await addTrack('c', [
+    [1, 'Y', 'Y/c_C/audio.m4a'],
+    [0, 'Old', 'Old/c_C/audio.m4a'],
+  ]);
+  const onProgress = vi.fn();
+
+  expect(await sync().syncLocalFiles({ onProgress })).toEqual({ added: 2, removed: 1 });
+
+  expect(await Promise.all([elsewhere, firstPart, secondPart, withoutMetadata, gone].map(entriesOf))).toEqual([
+    [
+      [1, 'Y', ''],
+      [0, 'Z', 'Z/a_A/audio.m4a'],
+    ],
+    [[2, 'AC/DC', '']],
+    [[2, 'AC/DC', 'AC／DC/b_B/P02.m4a']],
+    [[3, 'Z', 'Z/y_t_Title/audio.m4a']],
+    [[1, 'Y', '']],
+  ]);
+  expect(onProgress.mock.calls).toEqual([
+    [1, 2],
+    [2, 2],
+  ]);
+});
+
+it('forgets no file in a folder that it could not read, nor one that came during the scan', async () => {
+  const { base, clock, sync, addTrack, tracks } = await openFolder({ 'Locked/a_A/audio.m4a': '' });
+  await addTrack('a', [[1, 'Locked', 'Locked/a_A/audio.m4a']]);
+  const scan = answering(async () => {
+    await clock.advance(1);
+    await addTrack('b', [[2, 'New', 'New/b_B/audio.m4a']]);
+    return [{ folderName: 'Locked', folderPath: join(base, 'Locked'), error: 'EIO' }];
+  });
+
+  expect(await sync(scan).syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+  expect(await tracks.getAllTracksWithDownloads()).toHaveLength(2);
+});
+
+it('changes nothing while the folder is away', async () => {
+  const { manager, sync, addTrack } = await openFolder({});
+  await addTrack('a', [[1, 'Y', 'Y/a_A/audio.m4a']]);
+
+  expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+  await manager.saveDownloadPath('');
+  expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+});
+
+it('deletes files with their metadata, and the folders that hold no more audio', async () => {
+  const kept = ['Y/a_A/cover.jpg', 'Y/a_A/P02.m4a.downloading', 'Y/b_B/song.MP3', 'Z/a_A/P01.m4a'];
+  const deleted = ['Y/a_A/P01.m4a', 'Y/b_B/audio.m4a', 'X/c_C/audio.m4a'];
+  const companions = ['Y/a_A/metadata_P01.json', 'Y/b_B/metadata.json', 'X/c_C/cover.jpg'];
+  const { base, maintenance, addTrack, entriesOf } = await openFolder(
+    Object.fromEntries([...kept, ...deleted, ...companions].map((path) => [path, ''])),
+  );
+  const twice = await addTrack('a', [
+    [7, 'Y', 'Y/a_A/P01.m4a'],
+    [8, 'Z', 'Z/a_A/P01.m4a'],
+  ]);
+  await addTrack('c', [[0, 'X', 'X/c_C/audio.m4a']]);
+  await addTrack('d', [[3, 'W', 'W/vanished.m4a']]);
+
+  const result = await maintenance().deleteAudioFiles([...deleted, 'W/vanished.m4a'].map((path) => join(base, path)));
+
+  expect(result).toEqual({ affectedPlaylistIds: [3, 7], remainingPaths: [] });
+  expect(await listTree(base)).toEqual(kept.sort());
+  expect((await entriesOf(twice)).map(([, , path]) => path)).toEqual(['', 'Z/a_A/P01.m4a']);
+
+  expect(await maintenance().deleteDownloadedCategory(join(base, 'Z'))).toMatchObject({ affectedPlaylistIds: [8] });
+  expect(await listTree(base)).toEqual(kept.filter((path) => path.startsWith('Y')));
+});
+
+it('tells of a file that stays, and keeps it in the library', async () => {
+  const { maintenance, addTrack, tracks } = await openFolder({ 'Y/a_A/audio.m4a': '' });
+  const track = await addTrack('a', [[1, 'Y', 'Y/a_A/audio.m4a']]);
+
+  expect(await maintenance(answering(async () => {})).deleteDownloadedTracks([track])).toEqual({
+    affectedPlaylistIds: [],
+    remainingPaths: track.allDownloadPaths,
+  });
+  expect(await tracks.getAllTracksWithDownloads()).toHaveLength(1);
+});
+
+it('takes only a folder that can be written to, and leaves nothing in it', async () => {
+  const { base, manager } = await openFolder({ '.qor_test': '' });
+  const showPermissionError = vi.fn();
+  const choose = (folder: string) => manager.selectDirectory({ chooseFolder: async () => folder, showPermissionError });
+
+  expect(await choose(base)).toBe(base);
+  expect(await listTree(base)).toEqual([]);
+  expect(await choose(join(base, 'gone'))).toBeNull();
+  expect(showPermissionError).toHaveBeenCalledOnce();
+});
