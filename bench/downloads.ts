@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { mock } from 'node:test';
 import { promisify } from 'node:util';
 import { runDownloadStorm } from '../e2e/tools/download-storm';
 import { startHostWithoutPage } from '../e2e/tools/host-without-page';
@@ -30,7 +31,8 @@ const BARE_DOWNLOAD = `
   const [url, path] = process.argv.slice(1);
   const start = performance.now();
   require('http').get(url, async (answer) => {
-    await require('stream/promises').pipeline(answer, require('fs').createWriteStream(path, { flush: true }));
+    const file = require('fs').createWriteStream(path, { highWaterMark: 1 << 20, flush: true });
+    await require('stream/promises').pipeline(answer, file);
     console.log(performance.now() - start);
     process.exit();
   });`;
@@ -49,7 +51,10 @@ export async function benchDownloads(print: Print): Promise<void> {
 }
 
 export async function benchDownloadStorm(print: Print): Promise<void> {
+  // Each failed download would be logged between the figures.
+  const muted = mock.method(console, 'error', () => {});
   const { finished, blows, faults } = await runDownloadStorm(1000, 25);
+  muted.mock.restore();
   const counts = Object.entries(blows).map(([blow, count]) => `${blow} ${count}`);
   print(`1000 downloads under: ${counts.sort().join(', ')}`);
   print(`${finished} finished, ${faults.length} faults in the folder`);

@@ -7,7 +7,7 @@ import { TrackIndex } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import { t } from '../../../i18n/texts';
-import type { ScannedCategory } from '../../../platform/download-jobs';
+import type { DownloadedTrackDto, ScannedCategory } from '../../../platform/download-jobs';
 import type { Platform } from '../../../platform/platform';
 import { platformProvider } from '../../../platform-provider';
 import { contentEquals } from '../../../state/content-equals';
@@ -41,7 +41,7 @@ export interface SyncResult {
 }
 
 interface ScannedDownload {
-  readonly track: Track;
+  readonly dto: DownloadedTrackDto;
   readonly path: string;
   readonly folderName: string;
 }
@@ -77,44 +77,50 @@ export class DownloadPathSyncService {
 
   async #record(categories: readonly ScannedCategory[], startedAt: Date): Promise<SyncResult> {
     const paths = await pathsOf(this.#platform);
-    const downloads = categories.flatMap((category) => downloadsIn(category, startedAt));
     const unread = categories.filter((category) => 'error' in category);
     const isUnread = (path: string) => unread.some(({ folderPath }) => isPathInsideBase(paths, path, folderPath));
+    const files = await filesByTrack(new TrackRepository(this.#db), categories.flatMap(downloadsIn), startedAt);
+    const outdated = new Map<number, PlaylistDownloadInfo[]>();
+    for (const [track, found] of files) {
+      const entries = entriesFor(track, found, isUnread);
+      if (!contentEquals(entries.map(String), track.playlistInfo.map(String))) outdated.set(track.id, entries);
+    }
 
+    // Others wait for this, so it reads only what is to be changed.
     return this.#db.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
-      const changed: Track[] = [];
-      const result = { added: 0, removed: 0 };
-      for (const [track, found] of await filesByTrack(tracks, downloads)) {
-        // It may have got a file that the scan came too early for.
-        if (track.updatedAt && track.updatedAt > startedAt) continue;
-        const entries = entriesFor(track, found, isUnread);
-        if (contentEquals(entries.map(String), track.playlistInfo.map(String))) continue;
-        const hadDownload = track.hasAnyDownload;
-        track.playlistInfo = entries;
-        changed.push(track);
-        if (track.hasAnyDownload) {
-          log.debug(`${hadDownload ? 'Updated' : 'Added'} ${found.length} download path(s) for: ${track.title}`);
-          if (!hadDownload) result.added += 1;
-        } else {
-          log.debug(`Cleared paths for track not found locally: ${track.title}`);
-          result.removed += 1;
-        }
-      }
+      const stored = await tracks.getByIds([...outdated.keys()]);
+      // One that has changed meanwhile may have a file that the scan came too early for.
+      const changed = stored.filter(({ updatedAt }) => updatedAt === null || updatedAt <= startedAt);
+      const changes = changed.map((track) => replaceEntries(track, outdated.get(track.id) ?? track.playlistInfo));
       if (changed.length > 0) await tracks.saveAll(changed);
-      return result;
+      const count = (kind: Change) => changes.filter((change) => change === kind).length;
+      return { added: count('Added'), removed: count('Cleared') };
     });
   }
 }
 
-function downloadsIn(category: ScannedCategory, now: Date): ScannedDownload[] {
+type Change = 'Added' | 'Updated' | 'Cleared';
+
+function replaceEntries(track: Track, entries: PlaylistDownloadInfo[]): Change {
+  const change = track.hasAnyDownload ? 'Updated' : 'Added';
+  track.playlistInfo = entries;
+  if (!track.hasAnyDownload) {
+    log.debug(`Cleared paths for track not found locally: ${track.title}`);
+    return 'Cleared';
+  }
+  log.debug(`${change} ${track.allDownloadPaths.length} download path(s) for: ${track.title}`);
+  return change;
+}
+
+function downloadsIn(category: ScannedCategory): ScannedDownload[] {
   const { folderName, folderPath } = category;
   if ('error' in category) {
     log.debug(`Error scanning folder ${folderPath}: ${category.error}`);
     return [];
   }
   return category.tracks.flatMap((dto) => {
-    if (dto.sourceId !== '') return { track: toTrack(dto, now), path: dto.filePath, folderName };
+    if (dto.sourceId !== '') return { dto, path: dto.filePath, folderName };
     log.debug(`Skipping file without valid sourceId: ${folderPath}`);
     return [];
   });
@@ -124,6 +130,7 @@ function downloadsIn(category: ScannedCategory, now: Date): ScannedDownload[] {
 async function filesByTrack(
   tracks: TrackRepository,
   downloads: readonly ScannedDownload[],
+  now: Date,
 ): Promise<Map<Track, ScannedDownload[]>> {
   const claiming = await tracks.getAllTracksWithDownloads();
   const found = new Map(claiming.map((track): [Track, ScannedDownload[]] => [track, []]));
@@ -131,11 +138,11 @@ async function filesByTrack(
   const owners = new Map(claiming.flatMap((track) => track.allDownloadPaths.map((path) => [path, track] as const)));
   const unclaimed = downloads.filter(({ path }) => !owners.has(path));
   const byId = new Map(claiming.map((track) => [track.id, track]));
-  const candidates = await tracks.getBySourceIds(unclaimed.map(({ track }) => track.sourceId));
+  const candidates = await tracks.getBySourceIds(unclaimed.map(({ dto }) => dto.sourceId));
   const match = matcherAmong(candidates.map((track) => byId.get(track.id) ?? track));
 
   for (const download of downloads) {
-    const track = owners.get(download.path) ?? match(download.track);
+    const track = owners.get(download.path) ?? match(toTrack(download.dto, now));
     if (track) found.set(track, [...(found.get(track) ?? []), download]);
   }
   return found;

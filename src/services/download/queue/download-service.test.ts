@@ -1,6 +1,7 @@
 import { readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { HostFiles } from '../../../../host/storage/files';
 import type { Failure } from '../../../../stand-in/failures';
 import { NOISE_HOST } from '../../../../stand-in/music/noise';
 import { startStandIn } from '../../../../stand-in/server';
@@ -221,6 +222,19 @@ it('does not replace a file that came while it fetched', async () => {
   await until('failed');
 
   expect(await readFile(join(base, AUDIO), 'utf8')).toBe('earlier');
+});
+
+it('puts the audio in place on a file system without links', async () => {
+  const { add, until, base, isWhole } = await openQueue();
+  const link = vi.spyOn(HostFiles.prototype, 'hardLink').mockRejectedValue(new Error('EPERM'));
+  onTestFinished(() => link.mockRestore());
+
+  await add();
+  await until('completed');
+
+  expect(link).toHaveBeenCalled();
+  expect(await listTree(base)).toEqual(FINISHED);
+  expect(await isWhole()).toBe(true);
 });
 
 it('takes everything back when it is cancelled while it fetches the cover', async () => {
