@@ -1,6 +1,7 @@
 import { benchAudioGap } from './audio-gap';
 import { benchBackup } from './backup';
 import { benchDetailPanel } from './detail-panel';
+import { benchDeveloperTools } from './developer-tools';
 import { benchDownloadStorm, benchDownloads } from './downloads';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
@@ -22,6 +23,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   'detail-panel': benchDetailPanel,
   downloads: benchDownloads,
   'download-storm': benchDownloadStorm,
+  'developer-tools': benchDeveloperTools,
   endurance: benchEndurance,
   ground: benchGround,
   import: benchImport,

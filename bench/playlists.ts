@@ -34,7 +34,7 @@ export async function addPlaylists({ database, platform }: Library): Promise<voi
 }
 
 /** Runs in the page. */
-async function openAndWait(card: Element): Promise<number> {
+export async function openAndWait(card: Element): Promise<number> {
   const start = performance.now();
   (card as HTMLElement).click();
   while (!document.querySelector('[data-row-focus]')) await new Promise(requestAnimationFrame);

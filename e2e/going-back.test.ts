@@ -47,8 +47,8 @@ it('closes a sheet by Back, and when it is drawn down', async ({ qor }) => {
   const open = async () => {
     await page.getByRole('main').getByRole('button', { name: 'More' }).first().click();
     await page.getByRole('menuitem', { name: 'Add to playlist' }).click();
-    // Waits until it has come up.
-    await sheet.hover();
+    await sheet.waitFor();
+    await untilStill(page);
   };
   await open();
   await page.goBack();

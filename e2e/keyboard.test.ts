@@ -79,6 +79,7 @@ it('leaves the space bar to the music when it comes back to a row that was click
   const page = await qor.open();
   const bar = page.getByRole('region', { name: 'Now playing' });
   await page.getByRole('button', { name: /^Night Ferry/ }).click();
+  await page.getByRole('button', { name: 'Add All' }).waitFor();
   await page.locator('[data-row-focus]:visible').nth(2).click();
   await bar.getByRole('button', { name: 'Pause' }).waitFor();
   await bar.getByRole('button', { name: 'Open player' }).click();

@@ -12,7 +12,7 @@ export interface LogEntry {
   readonly timestamp: Date;
 }
 
-const letters: Readonly<Record<LogLevel, string>> = { debug: 'D', info: 'I', warning: 'W', error: 'E' };
+export const levelLetters: Readonly<Record<LogLevel, string>> = { debug: 'D', info: 'I', warning: 'W', error: 'E' };
 
 /** 09:05:03.007 */
 export function formatLogTime({ timestamp: time }: LogEntry): string {
@@ -22,14 +22,14 @@ export function formatLogTime({ timestamp: time }: LogEntry): string {
 
 /** One line, for copying. */
 export function formatLogEntry(entry: LogEntry): string {
-  return `[${letters[entry.level]}] ${formatLogTime(entry)} [${entry.tag}] ${entry.message}`;
+  return `[${levelLetters[entry.level]}] ${formatLogTime(entry)} [${entry.tag}] ${entry.message}`;
 }
 
 /** As it stands in the log file: with the error and its stack trace on indented lines. */
 export function formatLogLine(entry: LogEntry): string {
   const { timestamp: time, level, tag, message } = entry;
   const date = `${padded(time.getFullYear(), 4)}-${padded(time.getMonth() + 1, 2)}-${padded(time.getDate(), 2)}`;
-  return `${date} ${formatLogTime(entry)} [${letters[level]}] [${tag}] ${message}${formatLogDetails(entry)}`;
+  return `${date} ${formatLogTime(entry)} [${levelLetters[level]}] [${tag}] ${message}${formatLogDetails(entry)}`;
 }
 
 export function formatLogDetails({ error, stackTrace }: LogEntry): string {

@@ -39,3 +39,8 @@ export function reloadAfterRestore(container: Container, result: ImportResult): 
   ];
   for (const provider of stale) container.invalidate(provider);
 }
+
+/** The same after all records were replaced. */
+export function reloadEverything(container: Container): void {
+  for (const provider of [...settingsHolders, searchHistoryManagerProvider]) container.invalidate(provider);
+}

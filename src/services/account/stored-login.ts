@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { formatLocalTime } from '../../core/formatting/local-time';
 import type { Logger } from '../../core/logging/logger';
 import type { Account } from '../../data/models/account';
 import type { AccountRepository, AccountUpdate } from '../../data/repositories/account-repository';
@@ -127,7 +128,7 @@ export class StoredLogin<Credentials> {
   }
 
   async #write(credentials: Credentials): Promise<void> {
-    const entry = { ...credentials, savedAt: localIsoText(this.#stores.clock.now()) };
+    const entry = { ...credentials, savedAt: formatLocalTime(this.#stores.clock.now()) };
     await this.#stores.secrets.write(this.#key, JSON.stringify(entry));
     this.#cached = credentials;
   }
@@ -148,8 +149,4 @@ export class StoredLogin<Credentials> {
     this.#lastTurn = Promise.allSettled([turn]);
     return turn;
   }
-}
-
-function localIsoText(date: Date): string {
-  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().replace('Z', '');
 }

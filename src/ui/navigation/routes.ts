@@ -7,6 +7,8 @@ export interface Route {
   readonly code: PageCode;
   /** Slides up over the whole window instead of filling the frame. */
   readonly isFullScreen?: boolean;
+  /** Few people ever open it, so that it is not loaded ahead. */
+  readonly isRare?: boolean;
 }
 
 /** The first match counts. */
@@ -63,6 +65,32 @@ const routes: readonly Route[] = [
     code: new PageCode(async () => (await import('../pages/settings/about/licenses-page')).LicensesPage),
   },
   {
+    path: '/settings/developer',
+    code: new PageCode(
+      async () => (await import('../pages/settings/developer/developer-options-page')).DeveloperOptionsPage,
+    ),
+    isRare: true,
+  },
+  {
+    path: '/settings/developer/logs',
+    code: new PageCode(async () => (await import('../pages/settings/developer/log/log-viewer-page')).LogViewerPage),
+    isRare: true,
+  },
+  {
+    path: '/settings/developer/database',
+    code: new PageCode(
+      async () => (await import('../pages/settings/developer/database/database-viewer-page')).DatabaseViewerPage,
+    ),
+    isRare: true,
+  },
+  {
+    path: '/settings/developer/stream-test',
+    code: new PageCode(
+      async () => (await import('../pages/settings/developer/stream-test/stream-test-page')).YouTubeStreamTestPage,
+    ),
+    isRare: true,
+  },
+  {
     path: '/player',
     code: new PageCode(async () => (await import('../pages/player/player-page')).PlayerPage),
     isFullScreen: true,
@@ -85,5 +113,5 @@ export function routeFor(path: string): Route | undefined {
 
 /** So that no page keeps anybody waiting later. */
 export async function loadPagesAhead(): Promise<void> {
-  await Promise.all(routes.map(({ code }) => code.load()));
+  await Promise.all(routes.filter(({ isRare }) => !isRare).map(({ code }) => code.load()));
 }

@@ -16,6 +16,7 @@ export interface ThemeChoice {
 }
 
 const SYSTEM_FONT = 'system-ui, -apple-system, "Segoe UI", Roboto, "Helvetica Neue", Arial';
+export const MONOSPACE = 'ui-monospace, Menlo, Consolas, monospace';
 /** So that Chinese has a font whichever family is chosen. */
 const CHINESE_FONTS = '"Noto Sans SC", "Noto Sans CJK SC", "PingFang SC", "Microsoft YaHei", sans-serif';
 
@@ -28,7 +29,7 @@ const FONTS: Readonly<
   'sans-serif-medium': { family: SYSTEM_FONT, weight: 500 },
   'sans-serif-light': { family: SYSTEM_FONT, weight: 300 },
   'sans-serif-condensed': { family: `"Roboto Condensed", "Arial Narrow", ${SYSTEM_FONT}`, stretch: 'condensed' },
-  monospace: { family: 'ui-monospace, Menlo, Consolas, monospace' },
+  monospace: { family: MONOSPACE },
 };
 
 /** Null or "" for the system's own font. */

@@ -98,7 +98,7 @@ it('reads every collection, plays newest first', async () => {
   const at = (milliseconds: number) => PlayHistory.fromTrack(track, new Date(milliseconds));
   await db.collection(playHistorySchema).putMany([at(5), at(9), at(9), at(1)]);
 
-  const loaded = await Promise.all(qorDatabaseCollections.map((collection) => collection.loadAll(db)));
+  const loaded = await Promise.all(qorDatabaseCollections.map((collection) => collection.load(db)));
   expect(loaded[3]?.map((play) => play.id)).toEqual([3, 2, 1, 4]);
   expect(loaded.flat()).toHaveLength(4);
 });

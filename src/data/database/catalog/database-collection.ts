@@ -1,4 +1,5 @@
 import type { StoredRecord } from '../../models/stored-record';
+import type { Query } from '../collection';
 import type { CollectionSchema } from '../collection-schema';
 import type { Database } from '../database';
 
@@ -12,7 +13,8 @@ export interface DatabaseViewerSection {
 export interface QorDatabaseCollection<T extends StoredRecord = StoredRecord> {
   readonly name: string;
   readonly schema: CollectionSchema<T>;
-  loadAll(db: Database): Promise<readonly T[]>;
+  /** All records, or those of a range. */
+  load(db: Database, range?: Pick<Query, 'offset' | 'limit'>): Promise<readonly T[]>;
   titleOf(record: T): string;
   subtitleOf(record: T): string;
   sectionsOf(record: T, now: Date): DatabaseViewerSection[];
@@ -29,6 +31,6 @@ export function databaseCollection<T extends StoredRecord>(
     ...card,
     name: schema.name,
     schema,
-    loadAll: (db) => db.collection(schema).query({ orderBy }),
+    load: (db, range) => db.collection(schema).query({ ...range, orderBy }),
   };
 }

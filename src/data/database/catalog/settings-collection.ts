@@ -2,7 +2,7 @@ import { t } from '../../../i18n/texts';
 import type { Settings } from '../../models/settings';
 import { settingsSchema } from '../schemas/settings-schema';
 import { type DatabaseViewerSection, databaseCollection } from './database-collection';
-import { showColor, showDecimals, showFields } from './value-texts';
+import { showColor, showDecimals, showEndpoint, showFields } from './value-texts';
 
 export const settingsCollection = databaseCollection(settingsSchema, {
   titleOf: (settings) => t.databaseViewer.setting({ id: settings.id }),
@@ -107,13 +107,9 @@ function lyricsEntries(settings: Settings): Record<string, string> {
     lyricsSourcePriorityList: settings.lyricsSourcePriorityList.join(', '),
     ...showFields(settings, 'disabledLyricsSources'),
     disabledLyricsSourcesSet: [...settings.disabledLyricsSourcesSet].join(', '),
-    ...showFields(
-      settings,
-      'lyricsAiTitleParsingModeIndex',
-      'lyricsAiTitleParsingMode',
-      'lyricsAiEndpoint',
-      'lyricsAiModel',
-    ),
+    ...showFields(settings, 'lyricsAiTitleParsingModeIndex', 'lyricsAiTitleParsingMode'),
+    lyricsAiEndpoint: showEndpoint(settings.lyricsAiEndpoint),
+    ...showFields(settings, 'lyricsAiModel'),
     lyricsAiTimeoutSeconds: `${settings.lyricsAiTimeoutSeconds}s`,
     lyricsWindowTextColor: showColor(settings.lyricsWindowTextColor),
     lyricsWindowSecondaryTextColor: showColor(settings.lyricsWindowSecondaryTextColor),

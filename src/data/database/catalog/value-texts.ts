@@ -1,7 +1,10 @@
+import { formatBytes } from '../../../core/formatting/bytes';
+import { formatLocalTime } from '../../../core/formatting/local-time';
+
 /** How the database viewer shows values. What is absent shows as "null". */
 
 function showValue(value: unknown): string {
-  return value instanceof Date ? showDate(value) : String(value);
+  return value instanceof Date ? formatLocalTime(value) : String(value);
 }
 
 /** The named fields of a record, each under its own name. */
@@ -9,24 +12,18 @@ export function showFields<T, Name extends keyof T & string>(record: T, ...names
   return Object.fromEntries(names.map((name) => [name, showValue(record[name])]));
 }
 
-/** 2024-03-05T07:09:30.000, in local time. */
-function showDate(date: Date): string {
-  const day = [date.getFullYear(), date.getMonth() + 1, date.getDate()];
-  const time = [date.getHours(), date.getMinutes(), date.getSeconds()];
-  return `${padded(day).join('-')}T${padded(time).join(':')}.${String(date.getMilliseconds()).padStart(3, '0')}`;
-}
-
 /** 2024-03-05 07:09, in local time. */
 export function showMinute(date: Date): string {
-  return showDate(date).slice(0, -':00.000'.length).replace('T', ' ');
-}
-
-function padded(numbers: readonly number[]): string[] {
-  return numbers.map((number) => String(number).padStart(2, '0'));
+  return formatLocalTime(date).slice(0, -':00.000'.length).replace('T', ' ');
 }
 
 export function showUrl(url: string | null): string {
   return truncate(url, 60);
+}
+
+/** Some services take their key in the address: before its host, or in its query. */
+export function showEndpoint(url: string): string {
+  return url.replace(/(?<=\/\/)[^/]*(?=@)|(?<=\?).+/g, '[REDACTED]');
 }
 
 export function showPath(path: string | null): string {
@@ -39,11 +36,7 @@ function truncate(text: string | null, limit: number): string {
 }
 
 export function showBytes(bytes: number | null): string {
-  if (bytes === null) return 'null';
-  if (bytes < 1024) return `${bytes} B`;
-  if (bytes < 1024 ** 2) return `${(bytes / 1024).toFixed(1)} KB`;
-  if (bytes < 1024 ** 3) return `${(bytes / 1024 ** 2).toFixed(1)} MB`;
-  return `${(bytes / 1024 ** 3).toFixed(2)} GB`;
+  return bytes === null ? 'null' : formatBytes(bytes);
 }
 
 export function showDecimals(number: number | null, decimals: number): string {

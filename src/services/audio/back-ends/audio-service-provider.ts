@@ -1,3 +1,4 @@
+import type { Platform } from '../../../platform/platform';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import type { QorAudioService } from './audio-service';
@@ -9,11 +10,13 @@ import { PageEngine } from './page/page-engine';
 import { Speaker } from './page/speaker';
 
 /** One for the whole application, shared by music and live radio. */
-export const audioServiceProvider = provider<QorAudioService>('audioService', (ref) => {
-  const { audioEngines, media, clock } = ref.watch(platformProvider);
+export const audioServiceProvider = provider('audioService', (ref) => createAudioService(ref.watch(platformProvider)));
+
+/** A back end of the kind that this run plays with. */
+export function createAudioService({ audioEngines, media, clock }: Platform): QorAudioService {
   const session = new SilentAudioSession();
   if (audioEngines) {
     return new MpvAudioService(new MpvEngine(audioEngines), session, clock);
   }
   return new NativePlayerAudioService(new PageEngine(media, clock, new Speaker(clock)), session, clock);
-});
+}

@@ -73,6 +73,7 @@ export class StreamResolutionService {
   readonly #cache = new ResolvedStreamCache();
   readonly #prefetching = new Set<string>();
   readonly #downloadPathsChanged = new EventStream<DownloadPathsChangedEvent>();
+  #era = 0;
   #isDisposed = false;
 
   constructor(options: StreamResolutionOptions) {
@@ -90,6 +91,7 @@ export class StreamResolutionService {
     persist: boolean,
     purpose: StreamResolutionPurpose,
   ): Promise<StreamResolutionResult> {
+    const era = this.#era;
     const path = purpose === 'download' ? null : await this.#findDownload(track);
     if (path !== null) {
       log.debug(`Using local file for ${track.groupKey}`);
@@ -100,7 +102,7 @@ export class StreamResolutionService {
     const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
     const stream = known ?? (await this.#fetch(track, request, purpose));
-    if (!known && persist && !this.#isDisposed) await this.#store(track);
+    if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
     if (!this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys(lackedCid);
     return { type: 'remote', track, stream };
   }
@@ -140,6 +142,12 @@ export class StreamResolutionService {
   /** The stream failed: the next play asks for a new one. */
   invalidateStream(track: Track): void {
     if (this.#cache.forget(track)) log.debug(`Discarded the reusable stream for ${track.groupKey}`);
+  }
+
+  /** For a library that is emptied: what is still being resolved does not store its track. */
+  forgetAll(): void {
+    this.#era += 1;
+    this.#cache.clear();
   }
 
   dispose(): void {

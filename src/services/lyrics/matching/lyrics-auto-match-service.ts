@@ -63,6 +63,11 @@ export class LyricsAutoMatchService {
     }
   }
 
+  /** For a library that is emptied: what is still being looked for is not stored. */
+  abandonAll(): void {
+    this.#inFlight.clear();
+  }
+
   async #match(key: string, run: Run): Promise<boolean> {
     if (await this.#hasMatch(key)) return false;
     if (run.sources.length === 0) {
@@ -174,7 +179,7 @@ export class LyricsAutoMatchService {
   /** The person may have picked lyrics while the sources were asked, and those stay. */
   async #saveMatch(key: string, result: LyricsResult): Promise<boolean> {
     const { cache, matches, clock } = this.#options;
-    if (await this.#hasMatch(key)) return false;
+    if (!this.#inFlight.has(key) || (await this.#hasMatch(key))) return false;
     // The texts first: the views look for them as soon as there is a match.
     await cache.put(key, result);
     return matches.saveUnlessMatched(

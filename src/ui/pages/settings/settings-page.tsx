@@ -4,6 +4,7 @@ import { AccountSection } from './account/account-section';
 import { AppearanceSection } from './appearance/appearance-section';
 import { BackupSection } from './backup/backup-section';
 import { CacheSection } from './cache/cache-section';
+import { DeveloperSection } from './developer/developer-section';
 import { PlaybackSection } from './playback/playback-section';
 import { SettingsFrame } from './tiles/settings-frame';
 
@@ -17,6 +18,7 @@ export function SettingsPage() {
       <CacheSection />
       <BackupSection />
       <AboutSection />
+      <DeveloperSection />
     </SettingsFrame>
   );
 }

@@ -52,6 +52,8 @@ function Toast({ toast: { message, type, action, ...toast }, place }: ToastHostP
         if (reason !== 'clickaway') close();
       }}
       anchorOrigin={{ vertical: place === 'box' ? 'bottom' : 'top', horizontal: 'center' }}
+      // Without a button it takes no presses from what it covers.
+      style={action ? {} : { pointerEvents: 'none' }}
       // A page that fills the window has its buttons in a bar at the top, and its controls at the bottom.
       sx={place === 'box' ? { position: 'absolute' } : { top: { xs: 64 } }}
     >

@@ -1,0 +1,73 @@
+import { mkdir, readdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { texts } from '../src/i18n/en';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { songs } from '../stand-in/music/songs';
+import { it } from './tools/journey';
+import { openDeveloperOptions } from './tools/open-developer-options';
+
+it('shows, copies and exports the log without its secrets', async ({ qor }) => {
+  const page = await qor.open({ permissions: ['clipboard-read', 'clipboard-write'] });
+  const button = (name: string) => page.getByRole('button', { name });
+  await openDeveloperOptions(page, texts);
+  const scripts = await page.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name));
+  expect(scripts.join()).toContain('developer-options-page');
+  expect(scripts.join()).not.toMatch(/log-viewer|database-viewer|stream-test/);
+
+  await button('Live Log').click();
+  await page.getByRole('textbox', { name: 'Search logs' }).fill('PLATFORM');
+  await page.getByText('No matching logs').waitFor();
+  await page.evaluate(() => reportError(new Error('Refused SESSDATA=very-secret')));
+  await page.getByRole('heading', { name: 'Live Log (1)' }).waitFor();
+  await button('PlatformError').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).click();
+  await page.getByText('Copied to clipboard').waitFor();
+  expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
+    /^Time: .*\nLevel: error\n.*SESSDATA=\[REDACTED\]\n/s,
+  );
+
+  const folder = join(qor.folder, 'exports');
+  await mkdir(folder);
+  await button('Export log file').click();
+  const chooser = page.getByRole('dialog', { name: 'Export log file' });
+  await chooser.getByRole('textbox').fill(folder);
+  await chooser.getByRole('button').last().click();
+  await page.getByText('Log exported to').waitFor();
+  const [name = ''] = await readdir(folder);
+  expect(name).toMatch(/^qor_log_\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d\.log$/);
+  expect(await readFile(join(folder, name), 'utf8')).toContain('SESSDATA=[REDACTED]');
+});
+
+it('tries a stream beside the music, and resets a library that plays', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  let page = await qor.open();
+  const button = (name: string) => page.getByRole('button', { name }).first();
+  const bar = page.getByRole('region', { name: 'Now playing' });
+  await bar.getByRole('button', { name: 'Play', exact: true }).click();
+  await openDeveloperOptions(page, texts);
+
+  await button('YouTube Stream Test').click();
+  await page.getByRole('textbox', { name: 'YouTube Video ID' }).fill(songs[0]?.youtube.id ?? '');
+  await page.getByRole('combobox', { name: 'API client' }).click();
+  await page.getByRole('option', { name: 'visionOs' }).click();
+  await button('Fetch Streams').click();
+  await page.getByRole('listitem').getByRole('button', { name: 'Play' }).first().click();
+  await page.getByText('✅ 播放成功!').waitFor();
+  await bar.getByRole('button', { name: 'Pause' }).waitFor();
+  await page.goBack();
+
+  await button('Database Viewer').click();
+  await page.getByRole('button', { name: 'Playlist', exact: true }).click();
+  await button('Night Ferry ID').waitFor();
+  await page.goBack();
+
+  await button('Reset All Data').click();
+  await button('Confirm Reset').click();
+  await page.getByText('Tracks: 0 | Playlists: 0').waitFor();
+  await bar.waitFor({ state: 'detached' });
+  await qor.quit();
+  page = await qor.open();
+  await openDeveloperOptions(page, texts);
+  await page.getByText('Tracks: 0 | Playlists: 0').waitFor();
+});

@@ -1,0 +1,46 @@
+import { Logger } from '../../core/logging/logger';
+import { databaseProvider } from '../../data/database/database-provider';
+import { runDatabaseMigration } from '../../data/database/migration';
+import { DataIntegrityRepository } from '../../data/repositories/data-integrity-repository';
+import { accountServicesProvider } from '../../services/account/account-services';
+import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
+import type { Container } from '../../state/container';
+import { audioControllerProvider } from '../audio/audio-controller';
+import { downloadServiceProvider } from '../download/download-service';
+import { refreshManagerProvider } from '../import/refresh-manager';
+import { lyricsAutoMatchServiceProvider } from '../lyrics/lyrics-auto-match-service';
+import { radioControllerProvider } from '../radio/radio-controller';
+import { reloadEverything } from '../system/reload-after-restore';
+
+const log = new Logger('DevOptions');
+
+/** Empties the library and ends the logins. Finished downloads, logs and caches stay. */
+export async function resetAllData(container: Container): Promise<void> {
+  const database = await container.read(databaseProvider.future);
+  await quietWriters(container);
+  await new DataIntegrityRepository(database).clearEverything();
+  await runDatabaseMigration(database);
+  reloadEverything(container);
+}
+
+/** Whatever is at work holds old records, and would write them back. A step that fails holds up no other. */
+async function quietWriters(container: Container): Promise<void> {
+  const music = container.read(audioControllerProvider.notifier);
+  const steps = [
+    () => container.invalidate(refreshManagerProvider),
+    () => container.read(radioControllerProvider.notifier).stop(),
+    () => music.stop(),
+    () => music.clearQueue(),
+    () => container.read(downloadServiceProvider).clearQueue(),
+    () => container.read(streamResolutionServiceProvider).forgetAll(),
+    () => container.read(lyricsAutoMatchServiceProvider).abandonAll(),
+    ...container.read(accountServicesProvider).map((account) => () => account.logout()),
+  ];
+  for (const step of steps) {
+    try {
+      await step();
+    } catch (error) {
+      log.error('A step before the reset failed', error);
+    }
+  }
+}

@@ -1,0 +1,60 @@
+import { Logger } from '../../core/logging/logger';
+import { databaseProvider } from '../../data/database/database-provider';
+import { resolveQorDatabaseDirectory } from '../../data/database/open-database';
+import { PlaylistRepository } from '../../data/repositories/playlist-repository';
+import { TrackRepository } from '../../data/repositories/track-repository';
+import { platformProvider } from '../../platform-provider';
+import { futureProvider } from '../../state/provider';
+import { queueProvider } from '../audio/player-selectors';
+import { lyricsCacheServiceProvider } from '../lyrics/lyrics-cache';
+import { imageCacheLimitProvider } from '../settings/image-cache';
+
+const log = new Logger('DevOptions');
+
+export interface MemoryInfo {
+  /** Of the host's process. The browser tells a page nothing of its own. */
+  readonly residentBytes: number;
+  readonly imageCacheBytes: number;
+  readonly imageCacheLimitMB: number;
+  readonly queueLength: number;
+  readonly lyricsCount: number;
+}
+
+export const memoryInfoProvider = futureProvider(
+  'memoryInfo',
+  async (ref): Promise<MemoryInfo> => {
+    const { system, images } = ref.read(platformProvider);
+    const noLyrics = (error: unknown) => {
+      log.warning(`The lyrics cache could not be counted: ${error}`);
+      return { fileCount: 0 };
+    };
+    const [residentBytes, imageCacheBytes, lyrics] = await Promise.all([
+      system.residentMemoryBytes(),
+      images.getCacheSizeBytes(),
+      ref.read(lyricsCacheServiceProvider).getStats().catch(noLyrics),
+    ]);
+    return {
+      residentBytes,
+      imageCacheBytes,
+      imageCacheLimitMB: ref.read(imageCacheLimitProvider),
+      queueLength: ref.read(queueProvider).length,
+      lyricsCount: lyrics.fileCount,
+    };
+  },
+  { autoDispose: true },
+);
+
+export const databaseInfoProvider = futureProvider(
+  'databaseInfo',
+  async (ref) => {
+    const database = await ref.watch(databaseProvider.future);
+    const [path, bytes, tracks, playlists] = await Promise.all([
+      resolveQorDatabaseDirectory(ref.read(platformProvider)),
+      database.sizeBytes(),
+      new TrackRepository(database).count(),
+      new PlaylistRepository(database).count(),
+    ]);
+    return { path, bytes, tracks, playlists };
+  },
+  { autoDispose: true },
+);

@@ -1,0 +1,108 @@
+import { SourceIds } from '../../data/models/source-ids';
+import type {
+  AudioStreamConfig,
+  AudioStreamSource,
+  RequestHeaders,
+  TrackDetailSource,
+} from '../../data/sources/capabilities';
+import type { SourceManager } from '../../data/sources/source-manager';
+import type { AccountService } from '../account/account-service';
+import { chosenStreamRow, describeYoutubeUrlFlags, type StreamRow } from './stream-rows';
+import type { StreamTest } from './stream-test';
+import { headerModes } from './test-choices';
+import { verdictOf } from './url-check';
+
+const config: AudioStreamConfig = {
+  qualityLevel: 'high',
+  formatPriority: ['opus', 'aac'],
+  streamPriority: ['audioOnly', 'muxed', 'hls'],
+};
+
+export interface ProbedServices {
+  readonly sources: SourceManager;
+  readonly account: Pick<AccountService, 'getAuthHeaders'>;
+}
+
+interface Probe {
+  readonly test: StreamTest;
+  readonly id: string;
+  readonly login: RequestHeaders;
+}
+
+/** Goes the application's own road to a video, with the stored login: details, stream, HTTP, playback. */
+export async function runAuthProbe(test: StreamTest, id: string, services: ProbedServices): Promise<void> {
+  if (id === '') return test.log('请输入 Video ID');
+  test.change({ isLoading: true, status: '正在使用当前 YouTube 登录状态探测...' });
+  try {
+    await probeAll(test, id, services);
+  } catch (error) {
+    test.log(`❌ Auth probe failed: ${error}`);
+    test.change({ status: `认证探测失败: ${error}` });
+  }
+  test.change({ isLoading: false });
+}
+
+async function probeAll(test: StreamTest, id: string, { sources, account }: ProbedServices): Promise<void> {
+  const details = sources.trackDetailSource(SourceIds.youtube);
+  const streams = sources.audioStreamSource(SourceIds.youtube);
+  if (!details || !streams) {
+    test.log('❌ YouTube source capabilities unavailable');
+    return test.change({ status: 'YouTube source unavailable' });
+  }
+  test.logBanner('        YouTube 登录状态私人视频探测 Demo       ', 46);
+  test.log(`Video ID: ${id}`);
+  const login = (await account.getAuthHeaders()) ?? {};
+  const lengths = Object.entries(login).map(([name, value]) => `${name}(${value.length})`);
+  if (lengths.length === 0) {
+    test.log('❌ 当前程序没有可用的 YouTube 登录 headers');
+    return test.change({ status: '未找到 YouTube 登录状态' });
+  }
+  test.log(`Auth headers: ${lengths.join(', ')}`, '');
+
+  const probe = { test, id, login };
+  await probeDetail(probe, details);
+  const row = await probeStream(probe, streams);
+  await probeRanges(probe, row);
+  test.log('', `--- 4. ${test.engineName} playback with app media headers ---`);
+  test.change({ headerMode: 'browser' });
+  await test.playStream(row);
+}
+
+async function probeDetail({ test, id, login }: Probe, source: TrackDetailSource): Promise<void> {
+  test.log('--- 1. getVideoDetail(authHeaders) ---');
+  try {
+    const { title, ownerName, duration, coverUrl } = await source.getVideoDetail(id, login);
+    test.log('✅ Detail OK', `  title=${title}`, `  author=${ownerName}`);
+    test.log(`  durationSeconds=${duration}`, `  thumbnail=${coverUrl ? 'yes' : 'no'}`);
+  } catch (error) {
+    test.log(`❌ Detail failed: ${error}`);
+  }
+}
+
+async function probeStream({ test, id, login }: Probe, source: AudioStreamSource): Promise<StreamRow> {
+  test.log('', '--- 2. getAudioStream(authHeaders) ---', '  (the clients whose streams play take no login)');
+  const result = await source.getAudioStream({ id, config, authHeaders: login });
+  const row = chosenStreamRow(result);
+  test.change({ currentStream: row, streams: [row] });
+  test.log('✅ Stream selected', `  type=${row.type}`, `  codec=${result.codec ?? 'unknown'}`);
+  test.log(`  container=${row.container}`, `  bitrate=${row.bitrate}`);
+  test.log(`  urlClient=${row.client}`, `  urlFlags=${describeYoutubeUrlFlags(row.url)}`);
+  return row;
+}
+
+/** Of the login, only the cookies go to the stream's server. */
+async function probeRanges({ test, login }: Probe, { url }: StreamRow): Promise<void> {
+  const cookie = Object.entries(login).find(([name]) => name.toLowerCase() === 'cookie')?.[1];
+  const headerSets = {
+    none: {},
+    'app media': headerModes.browser,
+    'app media + Cookie': { ...headerModes.browser, ...(cookie && { Cookie: cookie }) },
+  };
+  test.log('', '--- 3. HTTP range probe ---');
+  for (const [name, headers] of Object.entries(headerSets)) {
+    const check = await test.verifyUrlAccess(url, headers);
+    const range = check.rangeStatus ?? check.rangeError ?? '-';
+    // In brackets, or the log would take what follows "Cookie:" for a cookie.
+    test.log(`[${name}]: ${verdictOf(check)} range=${range} bytes=${check.bytesReceived ?? 0}`);
+  }
+}
