@@ -35,7 +35,7 @@ export function ControlsCard() {
         value={text}
         onChange={({ target }) => setText(target.value)}
       />
-      <Box sx={{ display: 'flex', gap: 1, '& > *': { flex: 1, px: 1 } }}>
+      <Box sx={{ display: 'flex', gap: 1, '& > button': { flex: 1, px: 1, whiteSpace: 'nowrap' } }}>
         <Button
           variant="contained"
           startIcon={<SearchIcon />}
