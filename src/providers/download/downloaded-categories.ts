@@ -2,15 +2,18 @@ import { platformProvider } from '../../platform-provider';
 import { runDownloadJob } from '../../services/download/download-job';
 import { scanFolderForTracks } from '../../services/download/folder/download-scanner';
 import { futureFamily, futureProvider } from '../../state/provider';
+import { downloadedCategoriesChangeProvider, downloadedCategoryChangeProvider } from '../library/library-invalidation';
 import { downloadBaseDirProvider } from './download-path';
 
 /** The playlists' folders in the download folder, as the disk has them. */
 export const downloadedCategoriesProvider = futureProvider('downloadedCategories', async (ref) => {
+  ref.watch(downloadedCategoriesChangeProvider);
   const { workers } = ref.watch(platformProvider);
   const baseDir = await ref.watch(downloadBaseDirProvider.future);
   return runDownloadJob(workers, 'scanCategories', { baseDir });
 });
 
-export const downloadedCategoryTracksProvider = futureFamily('downloadedCategoryTracks', (ref, folderPath: string) =>
-  scanFolderForTracks(ref.watch(platformProvider), folderPath),
-);
+export const downloadedCategoryTracksProvider = futureFamily('downloadedCategoryTracks', (ref, folderPath: string) => {
+  ref.watch(downloadedCategoryChangeProvider(folderPath));
+  return scanFolderForTracks(ref.watch(platformProvider), folderPath);
+});

@@ -1,13 +1,17 @@
 import { LibraryInvalidationCoordinator } from '../../services/library/library-invalidation-coordinator';
 import { provider, providerFamily } from '../../state/provider';
-import { downloadedCategoriesProvider, downloadedCategoryTracksProvider } from '../download/downloaded-categories';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
 
-// Whoever shows the tracks or the cover of a playlist watches these: they are made anew when that has changed.
+// Whoever shows playlists or downloaded folders watches these: they are made anew when that has changed.
 
 export const playlistTracksChangeProvider = providerFamily('playlistTracksChange', (_ref, _playlistId: number) => ({}));
 export const playlistCoverChangeProvider = providerFamily('playlistCoverChange', (_ref, _playlistId: number) => ({}));
 export const anyPlaylistCoverChangeProvider = provider('anyPlaylistCoverChange', () => ({}));
+export const downloadedCategoriesChangeProvider = provider('downloadedCategoriesChange', () => ({}));
+export const downloadedCategoryChangeProvider = providerFamily(
+  'downloadedCategoryChange',
+  (_ref, _folder: string) => ({}),
+);
 
 export const libraryInvalidationCoordinatorProvider = provider(
   'libraryInvalidationCoordinator',
@@ -18,8 +22,8 @@ export const libraryInvalidationCoordinatorProvider = provider(
         ref.invalidate(playlistCoverChangeProvider(id));
         ref.invalidate(anyPlaylistCoverChangeProvider);
       },
-      invalidateDownloadedCategories: () => ref.invalidate(downloadedCategoriesProvider),
-      invalidateDownloadedCategoryTracks: (folder) => ref.invalidate(downloadedCategoryTracksProvider(folder)),
+      invalidateDownloadedCategories: () => ref.invalidate(downloadedCategoriesChangeProvider),
+      invalidateDownloadedCategoryTracks: (folder) => ref.invalidate(downloadedCategoryChangeProvider(folder)),
       clearFileExistsCache: () => ref.read(fileExistsCacheProvider.notifier).clearAll(),
     }),
 );
