@@ -95,6 +95,7 @@ export const library: Texts['library'] = {
     deleteCategoryTitle: 'Delete Category',
     deleteCategoryConfirm: ({ name }) => `Delete all downloaded files in "${name}"? This cannot be undone.`,
     categoryDeleted: ({ name }) => `Deleted "${name}"`,
+    filesRemain: 'Some files could not be deleted. They may be in use or read-only',
     deleteFailed: ({ error }) => `Delete failed: ${error}`,
   },
   downloadedCategory: {

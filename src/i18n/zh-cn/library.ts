@@ -95,6 +95,7 @@ export const library = {
     deleteCategoryTitle: '删除分类',
     deleteCategoryConfirm: ({ name }: Values<'name'>) => `确定要删除 "${name}" 的所有下载文件吗？此操作无法撤销。`,
     categoryDeleted: ({ name }: Values<'name'>) => `已删除 "${name}"`,
+    filesRemain: '部分文件无法删除，可能正被占用或为只读',
     deleteFailed: ({ error }: Values<'error'>) => `删除失败: ${error}`,
   },
   downloadedCategory: {

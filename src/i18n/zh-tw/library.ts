@@ -94,6 +94,7 @@ export const library: Texts['library'] = {
     deleteCategoryTitle: '刪除分類',
     deleteCategoryConfirm: ({ name }) => `確定要刪除「${name}」的所有下載檔案嗎？此操作無法撤銷。`,
     categoryDeleted: ({ name }) => `已刪除「${name}」`,
+    filesRemain: '部分檔案無法刪除，可能正在使用中或為唯讀',
     deleteFailed: ({ error }) => `刪除失敗: ${error}`,
   },
   downloadedCategory: {

@@ -32,7 +32,9 @@ export const downloadServiceProvider = provider('downloadService', (ref) => {
   const progress = ref.read(downloadProgressStateProvider.notifier);
   const handler = new DownloadEventHandler(platform.clock, {
     markFileExisting: (path) => ref.read(fileExistsCacheProvider.notifier).markAsExisting(path),
-    onInvalidate: (change) => ref.read(libraryInvalidationCoordinatorProvider).downloadStateChanged(change),
+    // No file went. Were all forgotten, every mark and cover in sight would blink with each download.
+    onInvalidate: (change) =>
+      ref.read(libraryInvalidationCoordinatorProvider).downloadStateChanged({ ...change, fileExistsChanged: false }),
   });
   service.progressStream.listen((event) => progress.update(event));
   service.runEndStream.listen((taskId) => progress.remove(taskId));

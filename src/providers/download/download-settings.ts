@@ -3,7 +3,7 @@ import { settingsRepositoryProvider } from '../../data/repositories/settings-rep
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';
 
-const MOST_AT_ONCE = 5;
+export const MOST_AT_ONCE = 5;
 
 interface DownloadSettings {
   readonly maxConcurrentDownloads: number;

@@ -15,8 +15,16 @@ import type { MenuAction } from '../widgets/menus/action-menu';
 
 const log = new Logger('Library');
 
-export type PlaylistQueueAction = 'play_mix' | 'add_all' | 'shuffle_add';
+export type QueueAllAction = 'add_all' | 'shuffle_add';
+export type PlaylistQueueAction = 'play_mix' | QueueAllAction;
 export type PlaylistCardAction = PlaylistQueueAction | 'edit' | 'refresh' | 'delete';
+
+export function queueAllMenu({ library }: Texts): readonly MenuAction<QueueAllAction>[] {
+  return [
+    { id: 'add_all', icon: PlayArrowIcon, label: library.addAll },
+    { id: 'shuffle_add', icon: ShuffleIcon, label: library.shuffleAdd },
+  ];
+}
 
 /** The menu of a playlist's card. The page of the card edits, refreshes and deletes. */
 export function playlistCardMenu(
@@ -24,13 +32,10 @@ export function playlistCardMenu(
   playlist: Playlist,
   isRefreshing: boolean,
 ): readonly MenuAction<PlaylistCardAction>[] {
-  const { main, addAll, shuffleAdd } = texts.library;
-  const queueActions: MenuAction<PlaylistCardAction>[] = playlist.isMix
+  const { main } = texts.library;
+  const queueActions: readonly MenuAction<PlaylistCardAction>[] = playlist.isMix
     ? [{ id: 'play_mix', icon: PlayArrowIcon, label: main.playMix }]
-    : [
-        { id: 'add_all', icon: PlayArrowIcon, label: addAll },
-        { id: 'shuffle_add', icon: ShuffleIcon, label: shuffleAdd },
-      ];
+    : queueAllMenu(texts);
   const refresh: MenuAction<PlaylistCardAction> = {
     id: 'refresh',
     icon: RefreshIcon,
@@ -71,26 +76,20 @@ export class PlaylistCardActions {
   }
 
   async handle(action: PlaylistQueueAction, playlist: Playlist): Promise<void> {
-    switch (action) {
-      case 'play_mix':
-        return this.#playMix(playlist);
-      case 'add_all':
-        return this.#addToQueue(playlist, (tracks) => tracks, t.library.addedToQueue);
-      case 'shuffle_add':
-        return this.#addToQueue(playlist, shuffled, t.library.shuffledAddedToQueue);
-    }
+    if (action === 'play_mix') return this.#playMix(playlist);
+    const read = async () => (await this.#playlists.getPlaylistWithTracks(playlist.id))?.tracks ?? [];
+    return this.queueAll(action, read(), t.library.main.playlistEmpty);
   }
 
-  async #addToQueue(
-    { id }: Playlist,
-    order: (tracks: readonly Track[]) => readonly Track[],
-    success: (values: { n: number }) => string,
-  ): Promise<void> {
+  /** Also for what is no stored playlist, such as a folder of downloads. */
+  async queueAll(action: QueueAllAction, coming: Promise<readonly Track[]>, whenEmpty: string): Promise<void> {
+    const isShuffled = action === 'shuffle_add';
     try {
-      const tracks = (await this.#playlists.getPlaylistWithTracks(id))?.tracks ?? [];
+      const tracks = await coming;
       if (tracks.length === 0) {
-        if (this.#isShown()) this.#toasts.showWarning(t.library.main.playlistEmpty);
-      } else if ((await this.#player.addAllToQueue(order(tracks))) && this.#isShown()) {
+        if (this.#isShown()) this.#toasts.showWarning(whenEmpty);
+      } else if ((await this.#player.addAllToQueue(isShuffled ? shuffled(tracks) : tracks)) && this.#isShown()) {
+        const success = isShuffled ? t.library.shuffledAddedToQueue : t.library.addedToQueue;
         this.#toasts.showSuccess(success({ n: tracks.length }));
       }
     } catch (error) {

@@ -17,6 +17,14 @@ const routes: readonly Route[] = [
   { path: '/queue', code: new PageCode(async () => (await import('../pages/queue/queue-page')).QueuePage) },
   { path: '/library', code: new PageCode(async () => (await import('../pages/library/library-page')).LibraryPage) },
   {
+    path: '/library/downloaded',
+    code: new PageCode(async () => (await import('../pages/library/downloaded/downloaded-page')).DownloadedPage),
+  },
+  {
+    path: '/library/downloaded/:folderName',
+    code: new PageCode(async () => (await import('../pages/library/downloaded/category-page')).DownloadedCategoryPage),
+  },
+  {
     path: '/library/:id',
     code: new PageCode(async () => (await import('../pages/library/playlist-detail-page')).PlaylistDetailPage),
   },
@@ -54,6 +62,12 @@ const routes: readonly Route[] = [
     path: '/settings/home-ranking',
     code: new PageCode(
       async () => (await import('../pages/settings/cache/home-ranking-settings-page')).HomeRankingSettingsPage,
+    ),
+  },
+  {
+    path: '/settings/download-manager',
+    code: new PageCode(
+      async () => (await import('../pages/settings/storage/download-manager-page')).DownloadManagerPage,
     ),
   },
   {

@@ -17,6 +17,7 @@ import { PlaylistRefreshProgress } from '../../widgets/import/playlist-refresh-p
 import { PageHeader } from '../../widgets/layout/page-header';
 import { showCreatePlaylistDialog, showImportPlaylistDialog } from '../../widgets/library/show-playlist-dialog';
 import { ToolButton } from '../../widgets/menus/tool-button';
+import { DownloadedButton } from './downloaded/downloaded-button';
 import { PlaylistGrid } from './playlist-grid';
 
 /** What sorting needs is loaded for it. */
@@ -54,6 +55,7 @@ export function LibraryPage() {
             )}
             {!isSorting && (
               <>
+                <DownloadedButton />
                 <ToolButton
                   label={t.library.main.importPlaylist}
                   Icon={LinkIcon}

@@ -7,6 +7,7 @@ import { useContainer, useWatch } from '../../../state/react';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
 import { PageHeader } from '../../widgets/layout/page-header';
+import { HERO_SCROLLER } from './hero-parts';
 import { PlaylistHero } from './playlist-hero';
 import { PlaylistSelectionBar } from './playlist-selection-bar';
 import { PlaylistTrackList } from './playlist-track-list';
@@ -35,17 +36,7 @@ export function PlaylistDetailPage() {
   return (
     <Box sx={{ position: 'relative', height: 1 }}>
       {isSelecting && <PlaylistSelectionBar playlist={playlist} />}
-      <Box
-        ref={setScroller}
-        sx={{
-          height: 1,
-          display: 'flex',
-          flexDirection: 'column',
-          '& > *': { flexShrink: 0 },
-          overflowY: 'auto',
-          containerType: 'inline-size',
-        }}
-      >
+      <Box ref={setScroller} sx={HERO_SCROLLER}>
         <PlaylistHero playlist={playlist} />
         {scroller && <PlaylistTrackList playlist={playlist} scroller={scroller} />}
       </Box>

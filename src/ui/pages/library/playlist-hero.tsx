@@ -1,9 +1,9 @@
 import type { SvgIconComponent } from '@mui/icons-material';
+import DownloadIcon from '@mui/icons-material/Download';
 import LinkIcon from '@mui/icons-material/Link';
 import MusicNoteIcon from '@mui/icons-material/MusicNote';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RadioIcon from '@mui/icons-material/Radio';
-import ShuffleIcon from '@mui/icons-material/Shuffle';
 import { Box, Button, Typography } from '@mui/material';
 import { formatLongDuration } from '../../../core/formatting/duration';
 import type { Playlist } from '../../../data/models/playlist';
@@ -11,8 +11,6 @@ import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { playlistCoverProvider } from '../../../providers/library/playlist-covers';
 import { playlistDetailProvider, totalDurationMs } from '../../../providers/library/playlist-detail';
-import type { ImageSource } from '../../../services/images/image-addresses';
-import type { PlaylistCoverData } from '../../../services/library/playlist-service';
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
@@ -21,7 +19,9 @@ import { sourceIconOf } from '../../widgets/badges/source-badge';
 import { ImagePlaceholder } from '../../widgets/images/image-placeholder';
 import { PlaylistCoverImage } from '../../widgets/images/playlist-cover-image';
 import { CollapsingHero, type HeroBadge } from '../../widgets/layout/collapsing-hero';
-import { BlurredCoverBackdrop } from '../../widgets/player/blurred-cover-backdrop';
+import { ToolButton } from '../../widgets/menus/tool-button';
+import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
+import { HeroBackground, HeroButtons, QueueButtons } from './hero-parts';
 
 /** What the playlist is, and the ways to play it whole. */
 export function PlaylistHero({ playlist }: { playlist: Playlist }) {
@@ -31,7 +31,7 @@ export function PlaylistHero({ playlist }: { playlist: Playlist }) {
     <>
       <CollapsingHero
         title={playlist.name}
-        background={<Background cover={cover} />}
+        background={<HeroBackground localPath={cover?.localPath} networkUrl={cover?.networkUrl} />}
         cover={
           <PlaylistCoverImage
             localPath={cover?.localPath}
@@ -42,21 +42,20 @@ export function PlaylistHero({ playlist }: { playlist: Playlist }) {
         }
         details={<PlaylistFacts playlist={playlist} />}
         badge={badgeOf(playlist, t.library.detail.imported)}
+        actions={<DownloadAllButton playlist={playlist} />}
       />
       <PlayButtons playlist={playlist} />
     </>
   );
 }
 
-/** The colours of the cover; its details would disturb the words before it. */
-function Background({ cover }: { cover: PlaylistCoverData | undefined }) {
-  const sources: ImageSource[] = [];
-  if (cover?.localPath) sources.push({ path: cover.localPath });
-  if (cover?.networkUrl) sources.push({ url: cover.networkUrl, size: 400 });
+function DownloadAllButton({ playlist }: { playlist: Playlist }) {
+  const t = useTexts();
+  const downloads = usePlaylistDownloads(playlist);
+  const isEmpty = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks.length === 0);
+  if (!downloads || isEmpty) return null;
   return (
-    <Box sx={{ height: 1, bgcolor: 'primary.main' }}>
-      {sources.length > 0 && <BlurredCoverBackdrop isStrong sources={sources} />}
-    </Box>
+    <ToolButton label={t.library.detail.downloadAll} Icon={DownloadIcon} onClick={() => void downloads.downloadAll()} />
   );
 }
 
@@ -103,39 +102,15 @@ function PlayButtons({ playlist }: { playlist: Playlist }) {
     }
   };
   return (
-    <Box
-      sx={{
-        display: 'flex',
-        gap: 1.5,
-        p: 2,
-        '& > *': { flex: '1 1 0', maxWidth: 240, px: 1.5, whiteSpace: 'nowrap' },
-      }}
-    >
+    <HeroButtons>
       {playlist.isMix ? (
         <Button variant="contained" startIcon={<PlayArrowIcon />} disabled={isEmpty} onClick={playMix}>
           {t.library.detail.playMix}
         </Button>
       ) : (
-        <>
-          <Button
-            variant="contained"
-            startIcon={<PlayArrowIcon />}
-            disabled={isEmpty}
-            onClick={() => void actions.handle('add_all', playlist)}
-          >
-            {t.library.addAll}
-          </Button>
-          <Button
-            variant="outlined"
-            startIcon={<ShuffleIcon />}
-            disabled={isEmpty}
-            onClick={() => void actions.handle('shuffle_add', playlist)}
-          >
-            {t.library.shuffleAdd}
-          </Button>
-        </>
+        <QueueButtons isDisabled={isEmpty} onPress={(action) => void actions.handle(action, playlist)} />
       )}
-    </Box>
+    </HeroButtons>
   );
 }
 

@@ -1,4 +1,5 @@
 import DeleteIcon from '@mui/icons-material/DeleteOutlined';
+import DownloadIcon from '@mui/icons-material/Download';
 import { Box } from '@mui/material';
 import { useEffect } from 'react';
 import type { Playlist } from '../../../data/models/playlist';
@@ -10,7 +11,9 @@ import { useContainer, useWatch } from '../../../state/react';
 import { useTrackActions } from '../../handlers/use-track-actions';
 import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import type { MenuAction } from '../../widgets/menus/action-menu';
 import { SelectionModeAppBar } from '../../widgets/tracks/selection-mode-app-bar';
+import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Lies over the bar of the page while tracks are being selected, so that nothing below it moves. */
@@ -20,6 +23,7 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
   const dialogs = useDialogs();
   const trackActions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
+  const downloads = usePlaylistDownloads(playlist);
   const allTracks = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks);
   // Each time the playlist was read anew: rows that are only hidden come back when their removal fails.
   useEffect(() => {
@@ -27,6 +31,10 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
     container.read(playlistDetailSelectionProvider.notifier).keepOnly(tracks);
   }, [container, playlist]);
 
+  const leave = () => container.read(playlistDetailSelectionProvider.notifier).exitSelectionMode();
+  const download = async (tracks: readonly Track[]) => {
+    if (await downloads?.download(tracks, 'selectedTracks')) leave();
+  };
   const remove = async (tracks: readonly Track[]) => {
     const { confirmRemoveTitle, confirmDeleteSongs, deletedSongs, remove } = t.library.detail;
     const n = tracks.length;
@@ -35,22 +43,22 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
       content: confirmDeleteSongs({ n }),
       confirmLabel: remove,
     });
-    if (isSure && (await removeTracks(tracks, deletedSongs({ n })))) {
-      container.read(playlistDetailSelectionProvider.notifier).exitSelectionMode();
-    }
+    if (isSure && (await removeTracks(tracks, deletedSongs({ n })))) leave();
   };
+
+  const pageActions: MenuAction[] = [];
+  if (downloads) pageActions.push({ id: 'download', icon: DownloadIcon, label: t.selectionMode.download });
+  if (!playlist.isImported && !playlist.isMix) {
+    pageActions.push({ id: 'delete', icon: DeleteIcon, label: t.selectionMode.removeFromPlaylist, destructive: true });
+  }
   return (
     <Box sx={{ position: 'absolute', inset: '0 0 auto', zIndex: 3 }}>
       <SelectionModeAppBar
         provider={playlistDetailSelectionProvider}
         allTracks={allTracks}
         trackActions={trackActions}
-        pageActions={
-          playlist.isImported || playlist.isMix
-            ? []
-            : [{ id: 'delete', icon: DeleteIcon, label: t.selectionMode.removeFromPlaylist, destructive: true }]
-        }
-        onPageAction={(_, tracks) => void remove(tracks)}
+        pageActions={pageActions}
+        onPageAction={(id, tracks) => void (id === 'download' ? download(tracks) : remove(tracks))}
       />
     </Box>
   );

@@ -1,23 +1,22 @@
 import MusicNoteIcon from '@mui/icons-material/MusicNote';
 import { Box, CircularProgress } from '@mui/material';
-import { useCallback, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import type { Playlist } from '../../../data/models/playlist';
-import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useContainer, useWatch } from '../../../state/react';
 import { useTrackActions } from '../../handlers/use-track-actions';
 import { ErrorBar, ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
-import { groupTracks, type TrackGroup } from '../../widgets/tracks/track-group';
+import { useGroupedRows } from '../../widgets/tracks/use-grouped-rows';
+import { usePreloadedDownloads } from './downloading/download-marks';
+import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
 import { PlaylistGroupRow, PlaylistPartRow } from './playlist-rows';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Rows before the end of what is loaded, from which on more is asked for. */
 const ROWS_AHEAD = 50;
-
-type Row = { readonly key: string } & ({ readonly group: TrackGroup } | { readonly part: Track });
 
 export interface PlaylistTrackListProps {
   readonly playlist: Playlist;
@@ -32,16 +31,9 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   const tracks = useWatch(detail, (state) => state.tracks);
   const actions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
-  const toggle = useCallback((groupKey: string) => {
-    setExpanded((before) => {
-      const after = new Set(before);
-      if (!after.delete(groupKey)) after.add(groupKey);
-      return after;
-    });
-  }, []);
-  const groups = useMemo(() => groupTracks(tracks), [tracks]);
-  const rows = useMemo(() => rowsOf(groups, expanded), [groups, expanded]);
+  const downloads = usePlaylistDownloads(playlist);
+  const { rows, toggle } = useGroupedRows(tracks);
+  usePreloadedDownloads(tracks);
 
   const lastShown = useRef(0);
   const loadAhead = useEffectEvent(() => {
@@ -52,7 +44,7 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   useEffect(() => loadAhead(), [tracks]);
 
   if (tracks.length === 0) return <NoTracks playlist={playlist} />;
-  const shared = { actions, removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks };
+  const shared = { actions, downloads, removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks };
   return (
     <Virtuoso
       customScrollParent={scroller}
@@ -67,7 +59,7 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
       itemContent={(_, row) => (
         <Box sx={{ px: 1 }}>
           {'group' in row ? (
-            <PlaylistGroupRow group={row.group} isExpanded={expanded.has(row.key)} onToggle={toggle} {...shared} />
+            <PlaylistGroupRow group={row.group} isExpanded={row.isExpanded} onToggle={toggle} {...shared} />
           ) : (
             <PlaylistPartRow track={row.part} {...shared} />
           )}
@@ -98,14 +90,6 @@ function NoTracks({ playlist }: { playlist: Playlist }) {
       )}
     </Box>
   );
-}
-
-function rowsOf(groups: readonly TrackGroup[], expanded: ReadonlySet<string>): Row[] {
-  return groups.flatMap((group): Row[] => {
-    const { groupKey: key, hasMultipleParts, tracks } = group;
-    if (!hasMultipleParts || !expanded.has(key)) return [{ key, group }];
-    return [{ key, group }, ...tracks.map((part) => ({ key: part.uniqueKey, part }))];
-  });
 }
 
 /** Turns while more is loaded, and says when that failed. */

@@ -6,6 +6,7 @@ import { BackupSection } from './backup/backup-section';
 import { CacheSection } from './cache/cache-section';
 import { DeveloperSection } from './developer/developer-section';
 import { PlaybackSection } from './playback/playback-section';
+import { StorageSection } from './storage/storage-section';
 import { SettingsFrame } from './tiles/settings-frame';
 
 export function SettingsPage() {
@@ -16,6 +17,7 @@ export function SettingsPage() {
       <AppearanceSection />
       <PlaybackSection />
       <CacheSection />
+      <StorageSection />
       <BackupSection />
       <AboutSection />
       <DeveloperSection />

@@ -3,19 +3,32 @@ import { useTexts } from '../../../i18n/use-texts';
 import type { Dialogs, OpenDialog } from './dialog-host';
 import { ModalDialog } from './modal-dialog';
 
-export interface DestructiveStep {
+export interface Step {
   readonly title: string;
   readonly content: string;
   readonly confirmLabel: string;
 }
 
-/** Asks before something is deleted. Only a press on the confirming button counts as yes. */
-export async function showConfirmDestructiveDialog(dialogs: Dialogs, step: DestructiveStep): Promise<boolean> {
-  const answer = await dialogs.open<boolean>((dialog) => <ConfirmDestructiveDialog {...dialog} {...step} />);
+type Color = 'primary' | 'error';
+
+/** Only a press on the confirming button counts as yes. */
+export async function showConfirmDialog(dialogs: Dialogs, step: Step, color: Color = 'primary'): Promise<boolean> {
+  const answer = await dialogs.open<boolean>((dialog) => <ConfirmDialog {...dialog} {...step} color={color} />);
   return answer === true;
 }
 
-function ConfirmDestructiveDialog({ title, content, confirmLabel, ...dialog }: OpenDialog<boolean> & DestructiveStep) {
+/** Asks before something is deleted. */
+export function showConfirmDestructiveDialog(dialogs: Dialogs, step: Step): Promise<boolean> {
+  return showConfirmDialog(dialogs, step, 'error');
+}
+
+function ConfirmDialog({
+  title,
+  content,
+  confirmLabel,
+  color,
+  ...dialog
+}: OpenDialog<boolean> & Step & { color: Color }) {
   const t = useTexts();
   return (
     <ModalDialog {...dialog} role="alertdialog" maxWidth="xs">
@@ -25,7 +38,7 @@ function ConfirmDestructiveDialog({ title, content, confirmLabel, ...dialog }: O
       </DialogContent>
       <DialogActions>
         <Button onClick={() => dialog.close(false)}>{t.general.cancel}</Button>
-        <Button variant="contained" color="error" onClick={() => dialog.close(true)}>
+        <Button variant="contained" color={color} onClick={() => dialog.close(true)}>
           {confirmLabel}
         </Button>
       </DialogActions>

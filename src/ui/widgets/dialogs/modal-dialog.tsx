@@ -7,17 +7,20 @@ export interface ModalDialogProps
     Pick<DialogProps, 'role' | 'maxWidth' | 'sx' | 'children'> {
   /** A press beside it does not close it. */
   readonly isInsistent?: boolean;
+  /** Nothing closes it while its work runs. */
+  readonly isBusy?: boolean;
 }
 
 /** For `useDialogs().open`. Back, Escape and a press beside it close it without an answer. */
-export function ModalDialog({ isOpen, close, onExited, isInsistent, ...dialog }: ModalDialogProps) {
-  useBackCloses(isOpen, close);
+export function ModalDialog({ isOpen, close, onExited, isInsistent, isBusy, ...dialog }: ModalDialogProps) {
+  const dismiss = () => isBusy || close();
+  useBackCloses(isOpen, dismiss);
   return (
     <Dialog
       {...dialog}
       fullWidth
       open={isOpen}
-      onClose={(_, reason) => (isInsistent && reason === 'backdropClick') || close()}
+      onClose={(_, reason) => (isInsistent && reason === 'backdropClick') || dismiss()}
       slotProps={{ transition: { onExited } }}
     />
   );

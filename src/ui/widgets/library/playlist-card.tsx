@@ -7,8 +7,10 @@ import { useTexts } from '../../../i18n/use-texts';
 import { sourceIconOf } from '../badges/source-badge';
 import { rowFocus } from '../gestures/row-focus';
 
-export interface PlaylistCardProps {
-  readonly playlist: Playlist;
+export interface CoverCardProps {
+  readonly title: string;
+  /** The line below the title. */
+  readonly facts: ReactNode;
   /** Fills the upper part; usually a `PlaylistCoverImage` of the variant "card". */
   readonly cover: ReactNode;
   /** Without it the card is no button. */
@@ -18,8 +20,14 @@ export interface PlaylistCardProps {
   readonly trailing?: ReactNode;
 }
 
-/** A playlist in a grid. Menus come from a `ContextMenuRegion` around it. */
-export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trailing }: PlaylistCardProps) {
+export type PlaylistCardProps = Omit<CoverCardProps, 'title' | 'facts'> & { readonly playlist: Playlist };
+
+export function PlaylistCard({ playlist, ...card }: PlaylistCardProps) {
+  return <CoverCard {...card} title={playlist.name} facts={<PlaylistFacts playlist={playlist} />} />;
+}
+
+/** A playlist, or the folder of its downloads, in a grid. Menus come from a `ContextMenuRegion` around it. */
+export function CoverCard({ title, facts, cover, onClick, isLoading = false, trailing }: CoverCardProps) {
   const t = useTexts();
   const content = (
     <>
@@ -41,9 +49,9 @@ export function PlaylistCard({ playlist, cover, onClick, isLoading = false, trai
       </Box>
       <Box sx={{ px: 1.5, py: 1 }}>
         <Typography variant="subtitle2" component="div" noWrap>
-          {playlist.name}
+          {title}
         </Typography>
-        <PlaylistFacts playlist={playlist} />
+        {facts}
       </Box>
     </>
   );

@@ -152,7 +152,12 @@ export function PopupMenu<Id extends string>({
   );
 }
 
-function MenuSheet<Id extends string>({ actions, title, ...dialog }: OpenMenu<Id> & { title: string | undefined }) {
+/** As `PopupMenu`, but from the lower edge. */
+export function MenuSheet<Id extends string>({
+  actions,
+  title,
+  ...dialog
+}: OpenMenu<Id> & { title: string | undefined }) {
   return (
     <BottomSheet {...dialog} close={() => dialog.close()} {...(title ? { title } : {})}>
       <MenuList autoFocus>{menuItems(actions, dialog.close)}</MenuList>

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { LoadingPlaceholder } from '../../../widgets/feedback/loading-placeholder';
 import { PageHeader } from '../../../widgets/layout/page-header';
 
-const READABLE_WIDTH = 760;
+export const READABLE_WIDTH = 760;
 
 export interface SettingsFrameProps {
   readonly title: string;

@@ -1,0 +1,90 @@
+import AddToQueueIcon from '@mui/icons-material/AddToQueue';
+import DeleteIcon from '@mui/icons-material/DeleteOutlined';
+import PlayArrowIcon from '@mui/icons-material/PlayArrow';
+import { Box } from '@mui/material';
+import { Virtuoso } from 'react-virtuoso';
+import type { Track } from '../../../../data/models/track';
+import { useTexts } from '../../../../i18n/use-texts';
+import type { Texts } from '../../../../i18n/zh-cn';
+import type { DownloadedCategory } from '../../../../platform/download-jobs';
+import { partTexts } from '../../../handlers/track-action-coordinator';
+import { isTrackAction, trackMenu } from '../../../handlers/track-actions';
+import { useTrackActions } from '../../../handlers/use-track-actions';
+import { type ActionMenuProps, ContextMenuRegion, type MenuAction } from '../../../widgets/menus/action-menu';
+import { GroupRow, PartRow } from '../../../widgets/tracks/group-rows';
+import type { TrackGroup } from '../../../widgets/tracks/track-group';
+import { type GroupedRow, useGroupedRows } from '../../../widgets/tracks/use-grouped-rows';
+import { useDeleteDownloads } from './use-delete-downloads';
+
+export interface CategoryTrackListProps {
+  readonly category: DownloadedCategory;
+  readonly tracks: readonly Track[];
+  /** The element that scrolls, with the list in it. */
+  readonly scroller: HTMLElement;
+}
+
+/** A folder may hold the same track twice. */
+const fileOf = (track: Track) => track.allDownloadPaths.join('|');
+
+export function CategoryTrackList({ category, tracks, scroller }: CategoryTrackListProps) {
+  const t = useTexts();
+  const actions = useTrackActions();
+  const deleteDownloads = useDeleteDownloads();
+  const { rows, toggle } = useGroupedRows(tracks, fileOf);
+  const play = (track: Track) => void actions.handleSingle('play', track);
+
+  const menuOfTrack = (track: Track): ActionMenuProps<string> => ({
+    actions: () => [...trackMenu(t).filter(({ id }) => id !== 'play'), deletion(t.library.deleteDownload)],
+    onSelect: (id) => void (isTrackAction(id) ? actions.handleSingle(id, track) : deleteDownloads(category, [track])),
+  });
+  const menuOfGroup = (group: TrackGroup): ActionMenuProps<string> => ({
+    actions: () => groupMenu(t),
+    onSelect(id) {
+      if (id === 'play_first') play(group.firstTrack);
+      else if (id === 'add_to_queue') void actions.handleMulti(id, group.tracks, partTexts(t));
+      else void deleteDownloads(category, group.tracks);
+    },
+  });
+  const draw = (row: GroupedRow) => {
+    const menu =
+      'part' in row
+        ? menuOfTrack(row.part)
+        : row.group.hasMultipleParts
+          ? menuOfGroup(row.group)
+          : menuOfTrack(row.group.firstTrack);
+    return (
+      <ContextMenuRegion {...menu}>
+        {'part' in row ? (
+          <PartRow track={row.part} menu={menu} onPlay={play} />
+        ) : (
+          <GroupRow group={row.group} isExpanded={row.isExpanded} onToggle={toggle} menu={menu} onPlay={play} />
+        )}
+      </ContextMenuRegion>
+    );
+  };
+  return (
+    <Box sx={{ px: 1, pb: 10 }}>
+      <Virtuoso
+        customScrollParent={scroller}
+        data={rows}
+        computeItemKey={(_, { key }) => key}
+        defaultItemHeight={64}
+        increaseViewportBy={400}
+        itemContent={(_, row) => draw(row)}
+      />
+    </Box>
+  );
+}
+
+function groupMenu(t: Texts): readonly MenuAction[] {
+  const { playFirstPart, addAllToQueue, deleteAllDownloads } = t.library.downloadedCategory;
+  return [
+    { id: 'play_first', icon: PlayArrowIcon, label: playFirstPart },
+    { id: 'add_to_queue', icon: AddToQueueIcon, label: addAllToQueue },
+    deletion(deleteAllDownloads),
+  ];
+}
+
+function deletion(label: string): MenuAction {
+  return { id: 'delete', icon: DeleteIcon, label, destructive: true, startsGroup: true };
+}

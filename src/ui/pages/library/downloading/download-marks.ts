@@ -1,0 +1,29 @@
+import { useEffect } from 'react';
+import type { Track } from '../../../../data/models/track';
+import { fileExistsCacheProvider } from '../../../../providers/download/file-exists-cache';
+import { COVER_FILE } from '../../../../services/download/download-layout';
+import { useContainer, useWatch } from '../../../../state/react';
+import type { PlaylistDownloads } from './playlist-downloads';
+
+/** Whether each of the tracks was downloaded for this playlist, and its file is there. */
+export function useIsDownloaded(tracks: readonly Track[], downloads: PlaylistDownloads | null): boolean {
+  const container = useContainer();
+  const paths = tracks.flatMap((track) => downloads?.pathOf(track) ?? []);
+  const unknown = useWatch(fileExistsCacheProvider, (known) => paths.filter((path) => !known.has(path)));
+  useEffect(() => {
+    for (const path of unknown) container.read(fileExistsCacheProvider.notifier).exists(path);
+  }, [container, unknown]);
+  return paths.length === tracks.length && unknown.length === 0;
+}
+
+/** Looks for the files of all loaded tracks at once, so that rows come into sight with their marks and covers. */
+export function usePreloadedDownloads(tracks: readonly Track[]): void {
+  const container = useContainer();
+  useEffect(() => {
+    const paths = tracks.flatMap((track) => [...track.allDownloadPaths, ...track.pathsBesideDownloads(COVER_FILE)]);
+    const preload = () => void container.read(fileExistsCacheProvider.notifier).preloadPaths(paths);
+    preload();
+    // Not at each change: a list longer than the cache would be looked up without end.
+    return container.listen(fileExistsCacheProvider, (known) => known.size === 0 && preload());
+  }, [container, tracks]);
+}

@@ -1,0 +1,35 @@
+import { useMemo } from 'react';
+import { toastServiceProvider } from '../../../../core/toasts/toast-service';
+import type { Playlist } from '../../../../data/models/playlist';
+import { downloadServiceProvider } from '../../../../providers/download/download-service';
+import { playlistDetailProvider } from '../../../../providers/library/playlist-detail';
+import { downloadPathManagerProvider } from '../../../../services/download/folder/download-path-manager';
+import { useContainer } from '../../../../state/react';
+import { useIsShown } from '../../../handlers/use-is-shown';
+import { useNavigation } from '../../../navigation/navigation';
+import { showConfirmDialog } from '../../../widgets/dialogs/confirm-dialog';
+import { useDialogs } from '../../../widgets/dialogs/dialog-host';
+import { showDownloadPathSetupDialog } from '../../../widgets/download-folder/download-path-setup-dialog';
+import { PlaylistDownloads } from './playlist-downloads';
+
+/** One for a list, not for a row. Null for a Mix, whose tracks are not kept. */
+export function usePlaylistDownloads({ id, isMix }: Playlist): PlaylistDownloads | null {
+  const container = useContainer();
+  const dialogs = useDialogs();
+  const navigation = useNavigation();
+  const isShown = useIsShown();
+  return useMemo(() => {
+    if (isMix) return null;
+    return new PlaylistDownloads({
+      playlist: () => container.read(playlistDetailProvider(id)).playlist,
+      service: () => container.read(downloadServiceProvider),
+      toasts: container.read(toastServiceProvider),
+      confirm: (step) => showConfirmDialog(dialogs, step),
+      ensureFolder: async () =>
+        (await container.read(downloadPathManagerProvider).hasConfiguredPath()) ||
+        (isShown() && showDownloadPathSetupDialog(dialogs)),
+      openManager: () => navigation.open('/settings/download-manager'),
+      isShown,
+    });
+  }, [id, isMix, container, dialogs, navigation, isShown]);
+}

@@ -1,0 +1,121 @@
+import DownloadDoneIcon from '@mui/icons-material/DownloadDone';
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import { Box } from '@mui/material';
+import type { ReactNode } from 'react';
+import { isSameTrack } from '../../../data/models/same-track';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+import { useIsPlaying } from '../../handlers/use-is-playing';
+import { PartCount } from '../badges/part-count';
+import { PartNumberBadge } from '../badges/part-number-badge';
+import { SourceBadge } from '../badges/source-badge';
+import { VipBadge } from '../badges/vip-badge';
+import { TrackThumbnail } from '../images/track-thumbnail';
+import { ActionMenuButton, type ActionMenuProps } from '../menus/action-menu';
+import { ToolButton } from '../menus/tool-button';
+import type { TrackGroup } from './track-group';
+import { TrackRow, type TrackRowProps } from './track-row';
+
+interface RowProps<Id extends string> {
+  readonly menu: ActionMenuProps<Id>;
+  readonly isDownloaded?: boolean;
+  /** Given while tracks are being selected: a press selects then. */
+  readonly selecting?: { readonly selection: TrackRowProps['selection']; readonly select: () => void } | undefined;
+  readonly onPlay: (track: Track) => void;
+}
+
+export interface GroupRowProps<Id extends string> extends RowProps<Id> {
+  readonly group: TrackGroup;
+  readonly isExpanded: boolean;
+  readonly onToggle: (groupKey: string) => void;
+}
+
+/** A song, or a video with those of its parts that the list holds. */
+export function GroupRow<Id extends string>({
+  group,
+  isExpanded,
+  onToggle,
+  menu,
+  isDownloaded,
+  selecting,
+  onPlay,
+}: GroupRowProps<Id>) {
+  const t = useTexts();
+  const { groupKey, firstTrack, hasMultipleParts, partCount, tracks } = group;
+  const isPlaying = useIsPlaying((current) => tracks.some((track) => isSameTrack(current, track)));
+  const open = () => (hasMultipleParts ? onToggle(groupKey) : onPlay(firstTrack));
+  return (
+    <TrackRow
+      leading={<TrackThumbnail track={firstTrack} isPlaying={isPlaying} />}
+      title={hasMultipleParts ? group.title : firstTrack.title}
+      badge={
+        <>
+          {firstTrack.isVip && <VipBadge />}
+          {hasMultipleParts && <PartCount count={partCount} />}
+        </>
+      }
+      subtitle={firstTrack.artist ?? (hasMultipleParts ? t.library.unknownUploader : t.general.unknownArtist)}
+      subtitleIcon={isDownloaded && <DownloadedMark />}
+      facts={<SourceBadge sourceType={firstTrack.sourceType} />}
+      durationMs={hasMultipleParts ? null : firstTrack.durationMs}
+      actions={
+        <>
+          <ExpandColumn>
+            {hasMultipleParts && (
+              <ToolButton
+                label={isExpanded ? t.general.collapse : t.general.expand}
+                Icon={isExpanded ? ExpandLessIcon : ExpandMoreIcon}
+                onClick={() => onToggle(groupKey)}
+              />
+            )}
+          </ExpandColumn>
+          <ActionMenuButton {...menu} />
+        </>
+      }
+      hidesPlayHint={hasMultipleParts}
+      isPlaying={isPlaying}
+      selection={selecting?.selection}
+      onClick={selecting?.select ?? open}
+    />
+  );
+}
+
+/** One part of the video above it. */
+export function PartRow<Id extends string>({
+  track,
+  menu,
+  isDownloaded,
+  selecting,
+  onPlay,
+}: RowProps<Id> & { readonly track: Track }) {
+  const isPlaying = useIsPlaying((current) => isSameTrack(current, track));
+  return (
+    <TrackRow
+      isPart
+      leading={<PartNumberBadge pageNum={track.pageNum ?? 1} isPlaying={isPlaying} />}
+      title={track.title}
+      badge={isDownloaded && <DownloadedMark />}
+      durationMs={track.durationMs}
+      actions={
+        <>
+          <ExpandColumn />
+          <ActionMenuButton {...menu} />
+        </>
+      }
+      isPlaying={isPlaying}
+      selection={selecting?.selection}
+      onClick={selecting?.select ?? (() => onPlay(track))}
+    />
+  );
+}
+
+function DownloadedMark() {
+  const t = useTexts();
+  return <DownloadDoneIcon titleAccess={t.library.downloaded} color="primary" sx={{ fontSize: 14, flexShrink: 0 }} />;
+}
+
+/** Keeps the durations in line where they stand in a column. */
+function ExpandColumn({ children }: { children?: ReactNode }) {
+  return <Box sx={{ width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } }}>{children}</Box>;
+}
