@@ -42,7 +42,7 @@ export interface StandInControl {
   fail: Failures;
   /** Bilibili refuses some paths to visitors from elsewhere. */
   isInChina: boolean;
-  /** YouTube serves its pages, and the ends of its playlists' pages, in either of two forms. */
+  /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
   youtubeLayout: 'older' | 'newer';
   /** QQ Music at times lets only those search who are logged in. */
   qqMusicWantsLogin: boolean;

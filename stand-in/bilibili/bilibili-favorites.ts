@@ -109,6 +109,7 @@ function listFolders(request: StandInRequest): object {
 }
 
 function editFolders(request: StandInRequest): object {
+  if (!isSignedIn(request)) return { code: -101, message: '账号未登录' };
   if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
   const folders = request.control.playlists.bilibili;
   const fields = new URLSearchParams(request.body);
@@ -123,6 +124,7 @@ function editFolders(request: StandInRequest): object {
 }
 
 function createFolder(request: StandInRequest): object {
+  if (!isSignedIn(request)) return { code: -101, message: '账号未登录' };
   if (!hasCsrfToken(request)) return { code: -111, message: 'csrf 校验失败' };
   const folders = request.control.playlists.bilibili;
   const fields = new URLSearchParams(request.body);

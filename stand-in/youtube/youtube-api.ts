@@ -15,6 +15,7 @@ export interface ApiCall {
   readonly actions?: readonly {
     readonly action: string;
     readonly addedVideoId?: string;
+    readonly removedVideoId?: string;
     readonly setVideoId?: string;
   }[];
 }

@@ -56,11 +56,7 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
     return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
   }
   const { title, description, owner, videoIds } = playlist;
-  const list =
-    videoIds.length > 0
-      ? { playlistVideoListRenderer: { playlistId: playlist.id, contents: itemsFrom(playlist, 0, request) } }
-      : { messageRenderer: { text: { simpleText: 'No videos in this playlist yet' } } };
-  const section = { itemSectionRenderer: { contents: [list] } };
+  const section = { itemSectionRenderer: { contents: firstPage(playlist, request) } };
   return {
     metadata: { playlistMetadataRenderer: { title, description } },
     contents: {
@@ -124,10 +120,13 @@ export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) =
   requireLogin(request);
   const playlist = findPlaylist(playlistId, request);
   if (playlist.owner !== account) throw new ApiRefusal(403, 'PERMISSION_DENIED');
-  for (const { action, addedVideoId, setVideoId } of actions) {
+  for (const { action, addedVideoId, removedVideoId, setVideoId } of actions) {
     if (action === 'ACTION_ADD_VIDEO' && addedVideoId) playlist.videoIds.push(addedVideoId);
     if (action === 'ACTION_REMOVE_VIDEO') {
       playlist.videoIds = playlist.videoIds.filter((id) => entryId(playlist, id) !== setVideoId);
+    }
+    if (action === 'ACTION_REMOVE_VIDEO_BY_VIDEO_ID') {
+      playlist.videoIds = playlist.videoIds.filter((id) => id !== removedVideoId);
     }
   }
   return { status: 'STATUS_SUCCEEDED' };
@@ -161,21 +160,32 @@ function lockup({ id, title, videoIds }: YoutubePlaylist): object {
   };
 }
 
+function firstPage(playlist: YoutubePlaylist, request: StandInRequest): object[] {
+  const contents = itemsFrom(playlist, 0, request);
+  if (contents.length === 0) return [{ messageRenderer: { text: { simpleText: 'No videos in this playlist yet' } } }];
+  return request.control.youtubeLayout === 'older'
+    ? [{ playlistVideoListRenderer: { playlistId: playlist.id, contents } }]
+    : contents;
+}
+
 function itemsFrom(playlist: YoutubePlaylist, start: number, { control }: StandInRequest): object[] {
   const end = start + PAGE_SIZE;
-  const items = playlist.videoIds.slice(start, end).map((id) => playlistEntry(id, entryId(playlist, id)));
+  const isOlder = control.youtubeLayout === 'older';
+  const items = playlist.videoIds
+    .slice(start, end)
+    .map((id) => (isOlder ? olderEntry(id, entryId(playlist, id)) : newerEntry(id)));
   if (end >= playlist.videoIds.length) return items;
   const token = `${playlist.id}/${end}`;
   const continuationCommand = { innertubeCommand: { continuationCommand: { token } } };
   const newerEnd = { continuationItemViewModel: { continuationCommand } };
-  return [...items, control.youtubeLayout === 'older' ? continuationItem(token) : newerEnd];
+  return [...items, isOlder ? continuationItem(token) : newerEnd];
 }
 
 function entryId(playlist: YoutubePlaylist, videoId: string): string {
   return `${playlist.id}.${videoId}`;
 }
 
-function playlistEntry(id: string, setVideoId: string): object {
+function olderEntry(id: string, setVideoId: string): object {
   const video = findVideo(id);
   if (!video || isPrivate(video)) {
     const title = { runs: [{ text: '[Private video]' }] };
@@ -184,4 +194,29 @@ function playlistEntry(id: string, setVideoId: string): object {
   const { byline, ...entry } = listEntry(video);
   const lengthSeconds = `${Math.round(video.song.durationMs / 1000)}`;
   return { playlistVideoRenderer: { ...entry, shortBylineText: byline, setVideoId, lengthSeconds, isPlayable: true } };
+}
+
+/** Unlike the older one, it does not name its place in the playlist. */
+function newerEntry(id: string): object {
+  const lockup = { contentId: id, contentType: 'LOCKUP_CONTENT_TYPE_VIDEO' };
+  const video = findVideo(id);
+  if (!video || isPrivate(video)) {
+    const metadata = { lockupMetadataViewModel: { title: { content: '[Private video]' } } };
+    return { lockupViewModel: { ...lockup, metadata } };
+  }
+  const owner = video.song.artists[0] ?? '';
+  const onTap = { innertubeCommand: { browseEndpoint: { browseId: channelId(owner) } } };
+  const metadataRows = [
+    { metadataParts: [{ text: { content: owner, commandRuns: [{ onTap }] } }] },
+    { metadataParts: [{ text: { content: `${video.song.playCount} views` } }, { text: { content: '1 year ago' } }] },
+  ];
+  const badges = [{ thumbnailBadgeViewModel: { text: listEntry(video).lengthText.simpleText } }];
+  const details = { title: { content: video.title }, metadata: { contentMetadataViewModel: { metadataRows } } };
+  return {
+    lockupViewModel: {
+      ...lockup,
+      contentImage: { thumbnailViewModel: { overlays: [{ thumbnailBottomOverlayViewModel: { badges } }] } },
+      metadata: { lockupMetadataViewModel: details },
+    },
+  };
 }

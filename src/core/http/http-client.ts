@@ -52,6 +52,11 @@ export type SendRequest = (request: HttpClientRequest) => Promise<HttpTextRespon
  */
 export type HttpInterceptor = (request: HttpClientRequest, send: SendRequest) => Promise<HttpTextResponse>;
 
+/** The headers replace those of the same name, and later ones earlier ones. */
+export function withHeaders(request: HttpClientRequest, headers: Headers): HttpClientRequest {
+  return { ...request, headers: { ...request.headers, ...withLowerNames(headers) } };
+}
+
 /** Requests that share a base address, headers and time-outs. All of them fail with `HttpClientError`. */
 export class HttpClient {
   /** The first one sees a request first and its answer last. */

@@ -40,7 +40,7 @@ export class PlaylistClient {
       author: textAt(owner, 'title') ?? textAt(byline),
       channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
       videoCount: readVideoCount(answer),
-      videos: await this.#allVideos(firstItems(answer)),
+      videos: await this.#allVideos(readPlaylistItems(answer)),
     };
   }
 
@@ -60,13 +60,15 @@ export class PlaylistClient {
       videos.push(...readVideoSummaries(items));
       const token = readContinuationToken(items);
       if (token === null) return videos;
-      const answer = await this.#api.call('browse', { continuation: token });
-      items = listAt(answer, 'onResponseReceivedActions', 0, 'appendContinuationItemsAction', 'continuationItems');
+      items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
     }
   }
 }
 
-function firstItems(answer: unknown): readonly unknown[] {
+/** What a page of a playlist lists, be it the first or a later one. */
+export function readPlaylistItems(answer: unknown): readonly unknown[] {
+  const appended = listAt(answer, 'onResponseReceivedActions', 0, 'appendContinuationItemsAction', 'continuationItems');
+  if (appended.length > 0) return appended;
   const tab = at(answer, 'contents', 'twoColumnBrowseResultsRenderer', 'tabs', 0, 'tabRenderer', 'content');
   const list = findRenderer(tab, 'playlistVideoListRenderer') ?? findRenderer(tab, 'itemSectionRenderer');
   return listAt(list, 'contents');

@@ -34,7 +34,7 @@ const log = new Logger('BilibiliAccountService');
 const QR_API = `${BILIBILI_PASSPORT}/x/passport-login/web/qrcode`;
 const QR_EXPIRED = 86038;
 const QR_SCANNED = 86090;
-const LOGIN_REFUSALS = [-101, -111];
+export const LOGIN_REFUSALS = [-101, -111];
 const MAXIMUM_TICKET_HOPS = 5;
 
 const qrCodeSchema = v.object({ data: v.object({ url: v.string(), qrcode_key: v.string() }) });

@@ -1,0 +1,144 @@
+import { expect, it, vi } from 'vitest';
+import { songs } from '../../../stand-in/music/songs';
+import { videos } from '../../../stand-in/youtube/youtube-videos';
+import { openTestAccounts } from '../../../testing/test-accounts';
+import { Track } from '../../data/models/track';
+import { playlistServiceProvider } from '../../services/library/playlist-service';
+import {
+  markByMembership,
+  markOf,
+  noMarks,
+  toggleMark,
+  withHoldings,
+} from '../../services/library/remote/playlist-marks';
+import { isLoggedInProvider } from '../account/accounts';
+import { importPlaylistProvider } from '../import/link-import';
+import { playlistCatalogProvider, remotePlaylistEditControllerProvider } from './remote-playlists';
+
+/** Of each service: its tracks, a playlist of the account, and where edits go. */
+const services = {
+  bilibili: { ids: songs.map(({ bilibili }) => bilibili.bvid), playlistId: '1700301', edit: '/x/v3/fav/resource/deal' },
+  youtube: {
+    ids: videos.map(({ id }) => id),
+    playlistId: 'PLqor-for-my-ears-only',
+    edit: '/youtubei/v1/browse/edit_playlist',
+  },
+  netease: { ids: songs.map(({ netease }) => `${netease.id}`), playlistId: '700100003', edit: '/api/linux/forward' },
+};
+type Service = keyof typeof services;
+const everyService = Object.keys(services) as Service[];
+
+/** The playlist holds the tracks 0 to 2, and none from 5 on. */
+async function open(sourceType: Service) {
+  const accounts = await openTestAccounts();
+  await accounts.logInEverywhere();
+  const { container, standIn } = accounts;
+  const { ids, playlistId, edit } = services[sourceType];
+  const catalog = container.read(playlistCatalogProvider(sourceType));
+  const listed = async () => (await catalog.list()).find(({ id }) => id === playlistId) ?? expect.unreachable();
+  const storedTracks = async (id: number) =>
+    (await container.read(playlistServiceProvider).getPlaylistWithTracks(id, { limit: 100 }))?.tracks ?? [];
+  return {
+    ...accounts,
+    playlistId,
+    storedTracks,
+    controller: container.read(remotePlaylistEditControllerProvider),
+    track: (index: number, pageNum: number | null = null) =>
+      new Track({ sourceType, sourceId: ids[index] ?? '', title: '', pageNum }),
+    remoteCount: async () => (await listed()).trackCount,
+    failEdits(times: number) {
+      standIn.control.fail[edit] = { status: 500, times };
+    },
+    async marksFor(tracks: readonly Track[]) {
+      let marks = noMarks;
+      for await (const holdings of (await catalog.listFor(tracks)).holdings) marks = withHoldings(marks, holdings);
+      return markByMembership(marks, new Set(tracks.map(({ sourceId }) => sourceId)).size);
+    },
+    async importCopy() {
+      const result = await container
+        .read(importPlaylistProvider('test').notifier)
+        .importFromUrl((await listed()).url, true);
+      const { playlist } = result ?? expect.unreachable();
+      return { playlist, tracks: await storedTracks(playlist.id) };
+    },
+  };
+}
+
+it.each(everyService)('adds to a playlist of %s what it lacks, once, and its copy follows', async (sourceType) => {
+  const { controller, track, marksFor, playlistId, remoteCount, importCopy, storedTracks } = await open(sourceType);
+  const before = await remoteCount();
+  const copy = await importCopy();
+  expect(markOf(await marksFor([track(0)]), playlistId)).toBe('all');
+  const tracks = [track(0), track(5, 1), track(5, 2), track(6)];
+  const marks = await marksFor(tracks);
+  expect(markOf(marks, playlistId)).toBe('some');
+
+  const result = await controller.submitSelectionEdit({ sourceType, tracks, marks: toggleMark(marks, playlistId) });
+
+  expect(result.summary).toEqual({ addedCount: 3, removedCount: 0, failedCount: 0 });
+  expect(await remoteCount()).toBe(before + 2);
+  expect(markOf(await marksFor(tracks), playlistId)).toBe('all');
+  await expect
+    .poll(async () => (await storedTracks(copy.playlist.id)).map(({ sourceId }) => sourceId), { timeout: 15_000 })
+    .toContain(track(6).sourceId);
+});
+
+it.each(everyService)(
+  'removes a track on both sides of a playlist of %s, and on none when that fails',
+  async (service) => {
+    const { controller, remoteCount, importCopy, storedTracks, failEdits } = await open(service);
+    const before = await remoteCount();
+    const { playlist, tracks } = await importCopy();
+    const first = tracks.slice(0, 1);
+
+    failEdits(1);
+    const failed = await controller.removeTracksFromImportedPlaylist(playlist, first);
+    expect(failed).toMatchObject({ changedRemote: false, failures: [{ track: first[0], error: { status: 500 } }] });
+    expect([await remoteCount(), (await storedTracks(playlist.id)).length]).toEqual([before, tracks.length]);
+
+    const done = await controller.removeTracksFromImportedPlaylist(playlist, first);
+    expect(done).toMatchObject({ changedRemote: true, hasFailures: false });
+    expect([await remoteCount(), (await storedTracks(playlist.id)).length]).toEqual([before - 1, tracks.length - 1]);
+  },
+);
+
+it.each(['bilibili', 'youtube'] as const)(
+  'goes on at %s after a failure, and counts unsaved tracks apart',
+  async (sourceType) => {
+    const { controller, track, playlistId, failEdits } = await open(sourceType);
+    const tracks = [5, 6, 7, 8, 9].map((index) => track(index));
+    failEdits(1);
+    const result = await controller.submitSelectionEdit({ sourceType, tracks, marks: toggleMark(noMarks, playlistId) });
+    expect(result.summary).toEqual({ addedCount: 4, removedCount: 0, failedCount: 1 });
+    expect(result.failures[0]?.track).toBe(tracks[0]);
+  },
+);
+
+it('names all folders of a video in one request, and keeps from Bilibili what is no folder', async () => {
+  const { controller, track, standIn } = await open('bilibili');
+  const marks = { ...noMarks, initial: new Set(['1700301', 'x']), selected: new Set(['1700303']) };
+  const result = await controller.submitSelectionEdit({ sourceType: 'bilibili', tracks: [track(0)], marks });
+  expect(standIn.requests.filter(({ path }) => path.endsWith('deal')).map(({ body }) => body)).toEqual([
+    expect.stringContaining('add_media_ids=1700303&del_media_ids=1700301&'),
+  ]);
+  expect(result.failures).toMatchObject([{ error: { message: 'Invalid Bilibili folder ID: x' } }]);
+});
+
+it('skips what YouTube does not hold, what is of another service, and all without a login', async () => {
+  const { controller, track, playlistId, youtube, container } = await open('youtube');
+  const tracks = [new Track({ sourceType: 'netease', sourceId: track(0).sourceId, title: '' }), track(5)];
+  const edit = { sourceType: 'youtube', tracks, marks: { ...noMarks, cleared: new Set([playlistId]) } };
+  const nothingDone = { changedRemote: false, hasFailures: false };
+  expect(await controller.submitSelectionEdit(edit)).toMatchObject({ ...nothingDone, skipped: new Set(tracks) });
+  await youtube.logout();
+  await expect.poll(() => container.read(isLoggedInProvider('youtube'))).toBe(false);
+  expect(await controller.submitSelectionEdit({ ...edit, tracks: [track(0)] })).toMatchObject(nothingDone);
+});
+
+it('counts a track as removed and as failed when only the service gave it up', async () => {
+  const { controller, importCopy, container } = await open('netease');
+  const { playlist, tracks } = await importCopy();
+  vi.spyOn(container.read(playlistServiceProvider), 'removeTracksFromPlaylist').mockRejectedValue(new Error('full'));
+  const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks.slice(0, 2));
+  expect(result.summary).toEqual({ addedCount: 0, removedCount: 2, failedCount: 2 });
+});

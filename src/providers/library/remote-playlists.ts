@@ -1,0 +1,74 @@
+import { Logger } from '../../core/logging/logger';
+import { SourceIds } from '../../data/models/source-ids';
+import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
+import {
+  bilibiliFavoritesServiceProvider,
+  neteasePlaylistServiceProvider,
+  youtubePlaylistServiceProvider,
+} from '../../services/account/playlist-services';
+import { bilibiliCatalog } from '../../services/library/remote/catalogs/bilibili-catalog';
+import { neteaseCatalog } from '../../services/library/remote/catalogs/netease-catalog';
+import { youtubeCatalog } from '../../services/library/remote/catalogs/youtube-catalog';
+import {
+  bilibiliEditAdapter,
+  neteaseEditAdapter,
+  youtubeEditAdapter,
+} from '../../services/library/remote/edit-adapters';
+import { RemotePlaylistEditController } from '../../services/library/remote/edit-controller';
+import { RemotePlaylistSyncService } from '../../services/library/remote/sync-service';
+import { futureFamily, provider, providerFamily } from '../../state/provider';
+import { isLoggedInProvider } from '../account/accounts';
+import { refreshManagerProvider } from '../import/refresh-manager';
+import { playlistDetailProvider } from './playlist-detail';
+
+const log = new Logger('RemotePlaylist');
+
+export const playlistCatalogProvider = providerFamily('playlistCatalog', (ref, sourceType: string) => {
+  switch (sourceType) {
+    case SourceIds.bilibili:
+      return bilibiliCatalog(ref.watch(bilibiliFavoritesServiceProvider));
+    case SourceIds.youtube:
+      return youtubeCatalog(ref.watch(youtubePlaylistServiceProvider));
+    case SourceIds.netease:
+      return neteaseCatalog(ref.watch(neteasePlaylistServiceProvider));
+    default:
+      throw new Error(`no playlist service for source ${sourceType}`);
+  }
+});
+
+/** Read anew for each view that shows them. */
+export const accountPlaylistsProvider = futureFamily(
+  'accountPlaylists',
+  async (ref, sourceType: string) => {
+    try {
+      return await ref.watch(playlistCatalogProvider(sourceType)).list();
+    } catch (error) {
+      log.error(`Failed to load the playlists of ${sourceType}`, error);
+      throw error;
+    }
+  },
+  { autoDispose: true },
+);
+
+export const remotePlaylistSyncServiceProvider = provider(
+  'remotePlaylistSyncService',
+  (ref) =>
+    new RemotePlaylistSyncService(ref.watch(playlistRepositoryProvider), (playlist) =>
+      ref.read(refreshManagerProvider.notifier).startRefresh(playlist),
+    ),
+);
+
+export const remotePlaylistEditControllerProvider = provider(
+  'remotePlaylistEditController',
+  (ref) =>
+    new RemotePlaylistEditController({
+      adapters: {
+        [SourceIds.bilibili]: bilibiliEditAdapter(ref.watch(bilibiliFavoritesServiceProvider)),
+        [SourceIds.youtube]: youtubeEditAdapter(ref.watch(youtubePlaylistServiceProvider)),
+        [SourceIds.netease]: neteaseEditAdapter(ref.watch(neteasePlaylistServiceProvider)),
+      },
+      sync: ref.watch(remotePlaylistSyncServiceProvider),
+      removeLocally: (id, trackIds) => ref.read(playlistDetailProvider(id).notifier).removeTracks(trackIds),
+      isLoggedIn: (sourceType) => ref.read(isLoggedInProvider(sourceType)),
+    }),
+);

@@ -1,0 +1,51 @@
+import * as v from 'valibot';
+import type { HttpClientRequest, HttpInterceptor, SendRequest } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
+import { Logger } from '../../../core/logging/logger';
+import type { HttpTextResponse } from '../../../platform/http';
+import { type BilibiliAccountService, LOGIN_REFUSALS } from './bilibili-account-service';
+
+const log = new Logger('BilibiliAuthInterceptor');
+
+const authErrorSchema = v.pipe(v.string(), v.parseJson(), v.object({ code: v.picklist(LOGIN_REFUSALS) }));
+
+/** Sends requests with the account's cookies. One whose login is refused goes out once more, after a refresh. */
+export function bilibiliAuthInterceptor(account: BilibiliAccountService): HttpInterceptor {
+  async function withCookies(request: HttpClientRequest): Promise<HttpClientRequest> {
+    const cookie = [request.headers.cookie, await account.getAuthCookieString()].filter(Boolean).join('; ');
+    return cookie === '' ? request : { ...request, headers: { ...request.headers, cookie } };
+  }
+
+  async function refreshAndRetry(request: HttpClientRequest, send: SendRequest): Promise<HttpTextResponse | null> {
+    log.warning('Detected auth error, attempting credential refresh');
+    const isRefreshed = await account.refreshCredentials().catch((error: unknown) => {
+      log.error('Credential refresh failed', error);
+      return false;
+    });
+    if (!isRefreshed) return null;
+    try {
+      return await send(await withCookies(withCsrfToken(request, await account.getCsrfToken())));
+    } catch (error) {
+      log.error('Retry after refresh failed', error);
+      return null;
+    }
+  }
+
+  return async (request, send) => {
+    const retryIfRefused = (answer: HttpTextResponse | null) =>
+      v.is(authErrorSchema, answer?.body) ? refreshAndRetry(request, send) : null;
+    return send(await withCookies(request)).then(
+      async (answer) => (await retryIfRefused(answer)) ?? answer,
+      async (error: unknown) =>
+        (await retryIfRefused(error instanceof HttpClientError ? error.answer : null)) ?? Promise.reject(error),
+    );
+  };
+}
+
+/** The token in a form must be the one among the cookies, which a refresh replaces. */
+function withCsrfToken(request: HttpClientRequest, token: string | null): HttpClientRequest {
+  const fields = new URLSearchParams(typeof request.body === 'string' ? request.body : '');
+  if (token === null || !fields.has('csrf')) return request;
+  fields.set('csrf', token);
+  return { ...request, body: fields.toString() };
+}

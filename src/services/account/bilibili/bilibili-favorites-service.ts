@@ -1,0 +1,160 @@
+import * as v from 'valibot';
+import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
+import { SourceIds } from '../../../data/models/source-ids';
+import type { Track } from '../../../data/models/track';
+import type { TrackRepository } from '../../../data/repositories/track-repository';
+import { count, text } from '../../../data/sources/answer-fields';
+import { BilibiliApi } from '../../../data/sources/bilibili/bilibili-api';
+import { BILIBILI_API } from '../../../data/sources/bilibili/bilibili-config';
+import { imageAddress } from '../../../data/sources/bilibili/bilibili-fields';
+import { UNNUMBERED_FAILURE } from '../../../data/sources/bilibili/bilibili-request';
+import { fetchVideo } from '../../../data/sources/bilibili/bilibili-videos';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import { t } from '../../../i18n/texts';
+import type { HttpTextResponse } from '../../../platform/http';
+import type { Platform } from '../../../platform/platform';
+import { readJson } from '../read-json';
+import { BilibiliFavoritesException } from '../remote-playlist-exception';
+import type { BilibiliAccountService } from './bilibili-account-service';
+import { bilibiliAuthInterceptor } from './bilibili-auth-interceptor';
+
+const log = new Logger('BilibiliFavoritesService');
+
+const FAVORITES_API = `${BILIBILI_API}/x/v3/fav`;
+const PAGE_SIZE = 20;
+const VIDEO = 2;
+const NOT_LOGGED_IN = -101;
+const WRONG_CSRF_TOKEN = -111;
+
+const refusals: Readonly<Record<number, () => string>> = {
+  [-607]: () => t.remote.error.favoritesLimit,
+  [-403]: () => t.remote.error.noPermission,
+  [WRONG_CSRF_TOKEN]: () => t.remote.error.csrfFailed,
+  [NOT_LOGGED_IN]: () => t.remote.error.notLoggedIn,
+  11010: () => t.remote.error.contentNotFound,
+  11201: () => t.remote.error.alreadyFavorited,
+};
+
+const codeSchema = v.object({ code: v.nullish(v.number(), UNNUMBERED_FAILURE) });
+const folderSchema = v.object({
+  id: v.number(),
+  title: text,
+  media_count: count,
+  cover: imageAddress,
+  fav_state: count,
+});
+const createdSchema = v.object({ data: folderSchema });
+const foldersSchema = v.object({
+  data: v.nullish(
+    v.object({
+      list: v.nullish(v.array(folderSchema), []),
+      count,
+      default_folder_id: count,
+      has_more: v.nullish(v.boolean(), false),
+    }),
+    {},
+  ),
+});
+
+export interface BilibiliFavFolder {
+  readonly id: number;
+  readonly title: string;
+  readonly mediaCount: number;
+  readonly cover: string | null;
+  /** Holds the video that was asked about. */
+  readonly isFavorited: boolean;
+  readonly isDefault: boolean;
+}
+
+export interface FavoritesChange {
+  readonly videoAid: number;
+  readonly addFolderIds?: readonly number[];
+  readonly removeFolderIds?: readonly number[];
+}
+
+/** Reads and edits the favourites folders of the account. */
+export class BilibiliFavoritesService {
+  readonly #account: BilibiliAccountService;
+  readonly #tracks: TrackRepository;
+  readonly #client: HttpClient;
+  readonly #api: BilibiliApi;
+
+  constructor(
+    { http, clock }: Pick<Platform, 'http' | 'clock'>,
+    account: BilibiliAccountService,
+    tracks: TrackRepository,
+  ) {
+    this.#account = account;
+    this.#tracks = tracks;
+    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.bilibili);
+    this.#client.interceptors.push(bilibiliAuthInterceptor(account));
+    this.#api = new BilibiliApi(this.#client, clock);
+  }
+
+  async getFavFolders({ videoAid }: { videoAid?: number } = {}): Promise<BilibiliFavFolder[]> {
+    const mid = await this.#account.getUserMid();
+    if (!mid) throw refusal(NOT_LOGGED_IN);
+    const folders: BilibiliFavFolder[] = [];
+    for (let page = 1; ; page += 1) {
+      const query = { up_mid: mid, type: VIDEO, pn: page, ps: PAGE_SIZE, rid: videoAid };
+      const response = await this.#client.get(`${FAVORITES_API}/folder/created/list`, { query });
+      const { list, count, default_folder_id, has_more } = readJson(foldersSchema, checkResponse(response)).data;
+      if (page === 1)
+        log.debug(`getFavFolders: videoAid=${videoAid}, count=${count}, first page folders=${list.length}`);
+      folders.push(...list.map((entry) => toFolder(entry, page === 1 && entry.id === default_folder_id)));
+      if (!has_more || list.length === 0) return folders;
+    }
+  }
+
+  async updateVideoFavorites({ videoAid, addFolderIds = [], removeFolderIds = [] }: FavoritesChange): Promise<void> {
+    await this.#post('resource/deal', {
+      rid: videoAid,
+      type: VIDEO,
+      add_media_ids: addFolderIds.join(','),
+      del_media_ids: removeFolderIds.join(','),
+    });
+    log.info(`Updated favorites for aid=${videoAid}, added=${addFolderIds.length}, removed=${removeFolderIds.length}`);
+  }
+
+  async createFavFolder(title: string, isPrivate: boolean): Promise<BilibiliFavFolder> {
+    const response = await this.#post('folder/add', { title, intro: '', privacy: isPrivate ? 1 : 0 });
+    const { data } = readJson(createdSchema, response);
+    log.info(`Created fav folder: id=${data.id}, title=${title}`);
+    return toFolder({ ...data, title: data.title || title }, false);
+  }
+
+  /** The video's number, which the track remembers from then on. */
+  async getVideoAid(track: Track): Promise<number> {
+    if (track.bilibiliAid) return track.bilibiliAid;
+    const { aid } = await fetchVideo(this.#api, track.sourceId);
+    if (track.id > 0) {
+      await this.#tracks
+        .updateBilibiliAid(track.id, aid)
+        .catch((error: unknown) => log.warning(`Failed to cache bilibiliAid for track ${track.id}: ${error}`));
+    }
+    track.bilibiliAid = aid;
+    return aid;
+  }
+
+  async #post(path: string, fields: HttpFields): Promise<HttpTextResponse> {
+    const csrf = await this.#account.getCsrfToken();
+    if (!csrf) throw refusal(WRONG_CSRF_TOKEN);
+    return checkResponse(await this.#client.postForm(`${FAVORITES_API}/${path}`, { ...fields, csrf }));
+  }
+}
+
+function checkResponse(response: HttpTextResponse): HttpTextResponse {
+  const { code } = readJson(codeSchema, response);
+  if (code !== 0) throw refusal(code);
+  return response;
+}
+
+function refusal(code: number): BilibiliFavoritesException {
+  return new BilibiliFavoritesException(code, refusals[code]?.());
+}
+
+function toFolder(entry: v.InferOutput<typeof folderSchema>, isDefault: boolean): BilibiliFavFolder {
+  const { id, title, media_count, cover, fav_state } = entry;
+  return { id, title, mediaCount: media_count, cover: cover || null, isFavorited: fav_state === 1, isDefault };
+}

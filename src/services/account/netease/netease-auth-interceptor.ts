@@ -1,0 +1,24 @@
+import * as v from 'valibot';
+import { type HttpInterceptor, withHeaders } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
+import type { NeteaseAccountService } from './netease-account-service';
+
+const log = new Logger('NeteaseAuthInterceptor');
+
+/** Success, and the steps of a login by QR code. */
+const EXPECTED_CODES = [200, 801, 802, 803];
+
+const codeSchema = v.pipe(v.string(), v.parseJson(), v.object({ code: v.number() }));
+
+/** Sends requests as the desktop client of the account would. One that brings its own cookie keeps it. */
+export function neteaseAuthInterceptor(account: NeteaseAccountService): HttpInterceptor {
+  return async (request, send) => {
+    const { cookie } = request.headers;
+    const answer = await send(withHeaders(request, { ...(await account.getAuthHeaders()), ...(cookie && { cookie }) }));
+    const { success, output } = v.safeParse(codeSchema, answer.body);
+    if (success && !EXPECTED_CODES.includes(output.code)) {
+      log.warning(`Netease response returned non-success code: ${output.code}`);
+    }
+    return answer;
+  };
+}

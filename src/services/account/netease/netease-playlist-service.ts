@@ -1,0 +1,147 @@
+import * as v from 'valibot';
+import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import { SourceIds } from '../../../data/models/source-ids';
+import { count, text } from '../../../data/sources/answer-fields';
+import { checkAnswer, listOf } from '../../../data/sources/check-answer';
+import { NETEASE_CLIENT_ADDRESS, NETEASE_ORIGIN } from '../../../data/sources/netease/netease-config';
+import { NeteaseCrypto } from '../../../data/sources/netease/netease-crypto';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import { t } from '../../../i18n/texts';
+import type { Http } from '../../../platform/http';
+import { formatCookies, parseCookieText } from '../cookies';
+import { NeteasePlaylistException } from '../remote-playlist-exception';
+import type { NeteaseAccountService } from './netease-account-service';
+import { neteaseAuthInterceptor } from './netease-auth-interceptor';
+
+const MOST_PLAYLISTS = 1000;
+const PRIVATE = '10';
+/** What the service says of a playlist that exists, but is somebody else's. */
+const NOT_FOUND = /playlist (does )?not exist|歌单不存在/i;
+
+/** Empty where there is none. */
+const id = v.pipe(v.nullish(v.union([v.number(), v.string()]), ''), v.transform(String));
+const answerSchema = v.pipe(v.string(), v.parseJson(), v.looseObject({ code: id, message: text, msg: text }));
+const playlistSchema = v.object({
+  id,
+  name: text,
+  trackCount: count,
+  coverImgUrl: text,
+  creator: v.nullish(v.object({ userId: id })),
+});
+const playlistsSchema = v.object({ playlist: v.nullish(listOf(playlistSchema), []) });
+const detailSchema = v.object({
+  playlist: v.nullish(v.object({ trackIds: v.nullish(listOf(v.object({ id })), []) }), {}),
+});
+const createdSchema = v.object({ id, playlist: v.nullish(v.object({ id })) });
+
+type Answer = v.InferOutput<typeof answerSchema>;
+
+export interface NeteasePlaylistInfo {
+  readonly id: string;
+  readonly name: string;
+  readonly trackCount: number;
+  readonly coverImgUrl: string | null;
+  /** The others are only collected, and can't be edited. */
+  readonly isOwn: boolean;
+}
+
+/** Reads and edits the playlists of the account. Every request goes out in one form only, so none is made twice. */
+export class NeteasePlaylistService {
+  readonly #account: NeteaseAccountService;
+  readonly #client: HttpClient;
+
+  constructor(http: Http, account: NeteaseAccountService) {
+    this.#account = account;
+    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.netease);
+    this.#client.interceptors.push(neteaseAuthInterceptor(account));
+  }
+
+  async getPlaylists(): Promise<NeteasePlaylistInfo[]> {
+    const uid = (await this.#account.getCurrentAccount())?.userId;
+    if (!uid) throw notLoggedIn();
+    const answer = await this.#postLinuxApi('user/playlist', { uid, limit: MOST_PLAYLISTS, offset: 0 });
+    return read(playlistsSchema, ensureSuccess(answer, 'LOAD_FAILED'))
+      .playlist.filter(({ id }) => id !== '')
+      .map(({ creator, coverImgUrl, ...entry }) => ({
+        ...entry,
+        coverImgUrl: coverImgUrl || null,
+        isOwn: creator?.userId === uid,
+      }));
+  }
+
+  async getWritablePlaylists(): Promise<NeteasePlaylistInfo[]> {
+    return (await this.getPlaylists()).filter(({ isOwn }) => isOwn);
+  }
+
+  /** Those of the songs that the playlist holds. */
+  async getTrackIdsInPlaylist(playlistId: string, songIds: ReadonlySet<string>): Promise<Set<string>> {
+    const answer = await this.#postLinuxApi('v6/playlist/detail', { id: playlistId });
+    const { trackIds } = read(detailSchema, ensureSuccess(answer, 'DETAIL_FAILED')).playlist;
+    return new Set(trackIds.map(({ id }) => id).filter((id) => songIds.has(id)));
+  }
+
+  /** Answers its id. */
+  async createPlaylist(name: string, isPrivate: boolean): Promise<string> {
+    const parameters = { name, privacy: isPrivate ? PRIVATE : undefined };
+    const answer = await this.#postLinuxApi('playlist/create', parameters);
+    const { playlist, id } = read(createdSchema, ensureSuccess(answer, 'CREATE_FAILED'));
+    const playlistId = playlist?.id || id;
+    if (playlistId === '') throw new NeteasePlaylistException('CREATE_FAILED');
+    return playlistId;
+  }
+
+  async addTracksToPlaylist(playlistId: string, songIds: readonly string[]): Promise<void> {
+    const ids = normalizeTrackIds(songIds);
+    if (ids.length > 0) ensureSuccess(await this.#manipulateTracks('add', playlistId, ids), 'UPDATE_FAILED');
+  }
+
+  async removeTracksFromPlaylist(playlistId: string, songIds: readonly string[]): Promise<void> {
+    const ids = normalizeTrackIds(songIds);
+    if (ids.length === 0) return;
+    const playlist = (await this.getPlaylists()).find(({ id }) => id === playlistId);
+    const answer = await this.#manipulateTracks('del', playlistId, ids);
+    if (playlist?.isOwn === false && NOT_FOUND.test(messageOf(answer))) {
+      throw new NeteasePlaylistException('PERMISSION_DENIED', t.remote.error.noPermission);
+    }
+    ensureSuccess(answer, 'UPDATE_FAILED');
+  }
+
+  #manipulateTracks(op: 'add' | 'del', pid: string, songIds: readonly string[]): Promise<Answer> {
+    const parameters = { trackIds: JSON.stringify(songIds), pid, op, imme: 'true' };
+    return this.#postLinuxApi('playlist/manipulate/tracks', parameters);
+  }
+
+  async #postLinuxApi(path: string, params: HttpFields): Promise<Answer> {
+    const cookies = parseCookieText((await this.#account.getAuthCookieString()) ?? '');
+    if (!cookies) throw notLoggedIn();
+    const headers = {
+      Cookie: `os=linux; ${formatCookies({ ...cookies, os: undefined })}`,
+      'X-Real-IP': NETEASE_CLIENT_ADDRESS,
+    };
+    const fields = NeteaseCrypto.linuxapi({ method: 'POST', url: `${NETEASE_ORIGIN}/api/${path}`, params });
+    const { body } = await this.#client.postForm(`${NETEASE_ORIGIN}/api/linux/forward`, fields, { headers });
+    return read(answerSchema, body);
+  }
+}
+
+function normalizeTrackIds(songIds: readonly string[]): string[] {
+  return [...new Set(songIds.map((id) => id.trim()))].filter((id) => id !== '');
+}
+
+function ensureSuccess(answer: Answer, fallbackCode: string): Answer {
+  if (answer.code !== '200') throw new NeteasePlaylistException(answer.code || fallbackCode, messageOf(answer));
+  return answer;
+}
+
+function messageOf({ message, msg }: Answer): string {
+  return message || msg;
+}
+
+function read<S extends v.GenericSchema>(schema: S, answer: unknown): v.InferOutput<S> {
+  const failure = () => new NeteasePlaylistException('INVALID_RESPONSE', 'Invalid NetEase response format');
+  return checkAnswer(schema, answer, failure);
+}
+
+function notLoggedIn(): NeteasePlaylistException {
+  return new NeteasePlaylistException('NOT_LOGGED_IN', 'Not logged in');
+}

@@ -1,0 +1,187 @@
+import { describe, expect, it, vi } from 'vitest';
+import { songs } from '../../../stand-in/music/songs';
+import { videos } from '../../../stand-in/youtube/youtube-videos';
+import { openTestAccounts } from '../../../testing/test-accounts';
+import { Track } from '../../data/models/track';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
+import {
+  bilibiliFavoritesServiceProvider,
+  neteasePlaylistServiceProvider,
+  youtubePlaylistServiceProvider,
+} from './playlist-services';
+
+async function open() {
+  const accounts = await openTestAccounts();
+  await accounts.logInEverywhere();
+  const { container, standIn } = accounts;
+  return {
+    ...accounts,
+    control: standIn.control,
+    favorites: container.read(bilibiliFavoritesServiceProvider),
+    youtubeLists: container.read(youtubePlaylistServiceProvider),
+    neteaseLists: container.read(neteasePlaylistServiceProvider),
+    sentTo: (end: string) => standIn.requests.filter(({ path }) => path.endsWith(end)),
+  };
+}
+
+describe('the favourites of Bilibili', () => {
+  const DEAL = '/x/v3/fav/resource/deal';
+
+  it('are read page by page, with those that hold a video', async () => {
+    const { favorites, control } = await open();
+    for (let id = 1; id <= 40; id += 1) {
+      control.playlists.bilibili.push({ id, title: `${id}`, isPrivate: false, aids: id === 39 ? [7] : [] });
+    }
+    const folders = await favorites.getFavFolders({ videoAid: 7 });
+    expect(folders).toHaveLength(43);
+    expect(folders.filter(({ isFavorited }) => isFavorited)).toMatchObject([{ id: 39, mediaCount: 1 }]);
+    expect(folders.filter(({ isDefault }) => isDefault)).toMatchObject([{ id: 1_700_301 }]);
+  });
+
+  it.each([200, 401])('share one refresh, and retry with the new cookies and token (HTTP %i)', async (status) => {
+    const { favorites, control, sentTo } = await open();
+    control.logins.bilibili = 'aged';
+    const bothArrived = vi.waitUntil(() => sentTo(DEAL).length === 2, 15_000);
+    control.fail[DEAL] = { status, code: -101, times: 2, heldUntil: bothArrived };
+    await Promise.all(
+      [1, 2].map((videoAid) => favorites.updateVideoFavorites({ videoAid, addFolderIds: [1_700_303] })),
+    );
+    expect(control.playlists.bilibili[2]?.aids).toEqual(expect.arrayContaining([1, 2]));
+    expect(sentTo('cookie/refresh')).toHaveLength(1);
+    expect(sentTo(DEAL)).toHaveLength(4);
+  });
+
+  it.each([
+    [-101, 'Not logged in, please log in again', 2],
+    [11201, 'Already favorited', 1],
+    [-352, 'Operation failed (-352)', 1],
+  ])('word the refusal %i, and retry only that of the login', async (code, message, requestCount) => {
+    const { favorites, control, sentTo } = await open();
+    control.fail[DEAL] = { code };
+    await expect(favorites.updateVideoFavorites({ videoAid: 1 })).rejects.toMatchObject({ code, message });
+    expect(sentTo(DEAL)).toHaveLength(requestCount);
+  });
+
+  it('learn the number of a video from abroad, as a visitor with a login, and keep it', async () => {
+    const { favorites, container, sentTo } = await open();
+    const { aid, bvid } = songs[0]?.bilibili ?? expect.unreachable();
+    const tracks = container.read(trackRepositoryProvider);
+    const [track = expect.unreachable()] = await tracks.getOrCreateAll([
+      new Track({ sourceType: 'bilibili', sourceId: bvid, title: '' }),
+    ]);
+    expect([await favorites.getVideoAid(track), await favorites.getVideoAid(track)]).toEqual([aid, aid]);
+    expect(await tracks.getById(track.id)).toMatchObject({ bilibiliAid: aid });
+    expect(sentTo('wbi/view').map(({ headers }) => headers.cookie)).toEqual([
+      expect.stringMatching(/^buvid3=.*; SESSDATA=/),
+    ]);
+  });
+});
+
+describe('the playlists of NetEase', () => {
+  const FORWARD = '/api/linux/forward';
+
+  it('are asked for with the cookie of the Linux client and the name of the desktop one', async () => {
+    const { neteaseLists, sentTo } = await open();
+    expect(await neteaseLists.getPlaylists()).toHaveLength(3);
+    expect(await neteaseLists.getWritablePlaylists()).toMatchObject([{ id: '700100003', trackCount: 5 }]);
+    expect(sentTo(FORWARD)[0]?.headers).toMatchObject({
+      cookie: 'os=linux; MUSIC_U=member; deviceId=qor',
+      'user-agent': expect.stringContaining('NeteaseMusicDesktop'),
+    });
+  });
+
+  it('take each song once, and no request for none', async () => {
+    const { neteaseLists, control, sentTo } = await open();
+    const id = await neteaseLists.createPlaylist('Dawn', true);
+    await neteaseLists.addTracksToPlaylist(id, [' 1', '1', '', '2 ']);
+    await neteaseLists.removeTracksFromPlaylist(id, [' ']);
+    expect(control.playlists.netease.at(-1)).toMatchObject({ name: 'Dawn', isPrivate: true, songIds: [1, 2] });
+    expect(sentTo(FORWARD)).toHaveLength(2);
+  });
+
+  it.each([
+    ['collected', '700100001', 'PERMISSION_DENIED'],
+    ['unknown', '5', '404'],
+  ])('refuse a removal from one that is %s', async (_, id, code) => {
+    const { neteaseLists } = await open();
+    await expect(neteaseLists.removeTracksFromPlaylist(id, ['1'])).rejects.toMatchObject({ code });
+  });
+
+  it.each([
+    [{ code: 200 }, 'CREATE_FAILED'],
+    [{ id: 5 }, 'CREATE_FAILED'],
+    [{ code: 403, id: 5 }, '403'],
+    ['<html>', 'INVALID_RESPONSE'],
+  ])('are not created by the answer %j, nor asked for again', async (body, code) => {
+    const { neteaseLists, control, sentTo } = await open();
+    control.fail[FORWARD] = { body };
+    await expect(neteaseLists.createPlaylist('Dawn', false)).rejects.toMatchObject({ code });
+    expect(sentTo(FORWARD)).toHaveLength(1);
+  });
+});
+
+describe('the playlists of YouTube', () => {
+  const BROWSE = '/youtubei/v1/browse';
+  const EDIT = `${BROWSE}/edit_playlist`;
+  const wanted = videos[0]?.id ?? '';
+
+  /** With the wanted video on the third page. */
+  async function openLongPlaylist() {
+    const opened = await open();
+    const id = await opened.youtubeLists.createPlaylist('Long', 'PRIVATE');
+    const playlist = opened.control.playlists.youtube.at(-1) ?? expect.unreachable();
+    playlist.videoIds = [...Array.from({ length: 45 }, (_, index) => `other-${index}`), wanted];
+    return { ...opened, id, playlist };
+  }
+
+  it.each([
+    ['older', 'ACTION_REMOVE_VIDEO'],
+    ['newer', 'ACTION_REMOVE_VIDEO_BY_VIDEO_ID'],
+  ] as const)('give up a video of a later page in the %s layout', async (layout, action) => {
+    const { youtubeLists, control, id, playlist, sentTo } = await openLongPlaylist();
+    control.youtubeLayout = layout;
+    await youtubeLists.removeFromPlaylist(id, (await youtubeLists.findEntry(id, wanted)) ?? expect.unreachable());
+    expect(playlist.videoIds).toHaveLength(45);
+    expect(JSON.parse(sentTo(EDIT)[0]?.body ?? '').actions).toMatchObject([{ action }]);
+    expect(await youtubeLists.findEntry(id, wanted)).toBeNull();
+  });
+
+  it('do not take a walk that broke off for a missing video, except where they only mark', async () => {
+    const { youtubeLists, control, id } = await openLongPlaylist();
+    const failSecondPage = () => {
+      control.fail = { [BROWSE]: { times: 1 }, 'www.youtube.com': 500 };
+    };
+    failSecondPage();
+    await expect(youtubeLists.findEntry(id, wanted)).rejects.toMatchObject({ status: 500 });
+    failSecondPage();
+    expect(await youtubeLists.checkVideoInPlaylist(id, wanted)).toBe(false);
+    failSecondPage();
+    expect(await youtubeLists.getVideoIdsInPlaylist(id, new Set(['other-3', wanted]))).toEqual(new Set(['other-3']));
+  });
+
+  it('do not take a playlist that is gone for an empty one', async () => {
+    const { youtubeLists } = await open();
+    await expect(youtubeLists.findEntry('PLgone', wanted)).rejects.toThrow('The playlist does not exist.');
+  });
+
+  it('stop at a page that leads to itself', async () => {
+    const { youtubeLists, control, sentTo } = await open();
+    const continuationItems = [{ continuationItemRenderer: { continuationCommand: { token: 'again' } } }];
+    control.fail[BROWSE] = {
+      body: { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] },
+    };
+    expect(await youtubeLists.findEntry('PLendless', wanted)).toBeNull();
+    expect(sentTo(BROWSE)).toHaveLength(2);
+  });
+
+  it.each([
+    [{ body: { status: 'STATUS_FAILED' } }, { code: 'STATUS_FAILED', message: 'Operation failed (STATUS_FAILED)' }],
+    [{ body: { error: { code: 409, message: 'Aborted' } } }, { code: '409', message: 'Aborted' }],
+    [{ status: 503 }, { status: 503 }],
+  ])('fail an edit that is answered with %j, and do not repeat it', async (failure, error) => {
+    const { youtubeLists, control, sentTo } = await open();
+    control.fail[EDIT] = failure;
+    await expect(youtubeLists.addToPlaylist('PLqor-nothing-yet', wanted)).rejects.toMatchObject(error);
+    expect(sentTo(EDIT)).toHaveLength(1);
+  });
+});

@@ -1,0 +1,29 @@
+import { WordedError } from '../../core/errors/worded-error';
+import { t } from '../../i18n/texts';
+
+/** A service's refusal to show or to change the playlists of an account. */
+export abstract class RemotePlaylistException<Code extends string | number = string | number> extends WordedError {
+  readonly code: Code;
+
+  /** Without a message, the person is told the code. */
+  constructor(code: Code, message?: string | null) {
+    super(message || t.remote.error.unknown({ code: String(code) }));
+    this.code = code;
+  }
+
+  override toString(): string {
+    return `${this.name}(${this.code}): ${this.message}`;
+  }
+}
+
+export class BilibiliFavoritesException extends RemotePlaylistException<number> {
+  override readonly name = 'BilibiliFavoritesException';
+}
+
+export class YouTubePlaylistException extends RemotePlaylistException<string> {
+  override readonly name = 'YouTubePlaylistException';
+}
+
+export class NeteasePlaylistException extends RemotePlaylistException<string> {
+  override readonly name = 'NeteasePlaylistException';
+}

@@ -1,0 +1,148 @@
+import * as v from 'valibot';
+import type { HttpClient } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
+import { SourceIds } from '../../../data/models/source-ids';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import type { Http } from '../../../platform/http';
+import {
+  at,
+  findRenderer,
+  numberAt,
+  readContinuationToken,
+  textAt,
+} from '../../../youtube_harvest/common/answer-reader';
+import { readPlaylistItems } from '../../../youtube_harvest/playlists/playlist-client';
+import {
+  clientContext,
+  YOUTUBE_ORIGIN,
+  YoutubeApiClient,
+} from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { readVideoSummaries } from '../../../youtube_harvest/videos/video-summary';
+import { readJson } from '../read-json';
+import { YouTubePlaylistException } from '../remote-playlist-exception';
+import type { YouTubeAccountService } from './youtube-account-service';
+import { youtubeAuthInterceptor } from './youtube-auth-interceptor';
+import { readPlaylists, type YouTubePlaylistInfo } from './youtube-playlist-listing';
+
+const log = new Logger('YouTubePlaylistService');
+
+export type PrivacyStatus = 'PUBLIC' | 'UNLISTED' | 'PRIVATE';
+
+export interface PlaylistEntry {
+  readonly videoId: string;
+  /** The video's place in the playlist, which only the older form of an entry names. */
+  readonly setVideoId: string | null;
+}
+
+/** Reads and edits the playlists of the account. Unlike the source's requests, none of these is repeated. */
+export class YouTubePlaylistService {
+  readonly #client: HttpClient;
+
+  constructor(http: Http, account: YouTubeAccountService) {
+    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.youtube);
+    this.#client.interceptors.push(youtubeAuthInterceptor(account));
+  }
+
+  async getPlaylists(): Promise<YouTubePlaylistInfo[]> {
+    return readPlaylists(await this.#call('browse', { browseId: 'FEplaylist_aggregation' }));
+  }
+
+  /** Null only when the whole playlist was read without finding the video. */
+  async findEntry(playlistId: string, videoId: string): Promise<PlaylistEntry | null> {
+    for await (const entries of this.#pagesOf(playlistId)) {
+      const entry = entries.find((candidate) => candidate.videoId === videoId);
+      if (entry) return entry;
+    }
+    return null;
+  }
+
+  /** False, too, when it can't be found out. */
+  async checkVideoInPlaylist(playlistId: string, videoId: string): Promise<boolean> {
+    try {
+      return (await this.findEntry(playlistId, videoId)) !== null;
+    } catch (error) {
+      log.warning(`Failed to check video in playlist: ${error}`);
+      return false;
+    }
+  }
+
+  /** Those of the videos that the playlist holds, as far as it could be read. Fails when none of it could. */
+  async getVideoIdsInPlaylist(playlistId: string, videoIds: ReadonlySet<string>): Promise<Set<string>> {
+    const found = new Set<string>();
+    let hasBegun = false;
+    try {
+      for await (const entries of this.#pagesOf(playlistId)) {
+        hasBegun = true;
+        for (const { videoId } of entries) if (videoIds.has(videoId)) found.add(videoId);
+        if (found.size === videoIds.size) break;
+      }
+    } catch (error) {
+      if (!hasBegun) throw error;
+      log.warning(
+        `Playlist pagination failed on subsequent page (playlist=${playlistId}), results may be incomplete: ${error}`,
+      );
+    }
+    return found;
+  }
+
+  async addToPlaylist(playlistId: string, videoId: string): Promise<void> {
+    await this.#edit(playlistId, { addedVideoId: videoId, action: 'ACTION_ADD_VIDEO' });
+    log.info(`Added video ${videoId} to playlist ${playlistId}`);
+  }
+
+  async removeFromPlaylist(playlistId: string, { videoId, setVideoId }: PlaylistEntry): Promise<void> {
+    await this.#edit(
+      playlistId,
+      setVideoId === null
+        ? { removedVideoId: videoId, action: 'ACTION_REMOVE_VIDEO_BY_VIDEO_ID' }
+        : { setVideoId, removedVideoId: videoId, action: 'ACTION_REMOVE_VIDEO' },
+    );
+    log.info(`Removed video ${videoId} from playlist ${playlistId}`);
+  }
+
+  /** Answers its id. */
+  async createPlaylist(title: string, privacyStatus: PrivacyStatus): Promise<string> {
+    const answer = await this.#call('playlist/create', { title, privacyStatus });
+    const playlistId = textAt(answer, 'playlistId');
+    if (!playlistId) throw new YouTubePlaylistException('CREATE_FAILED');
+    log.info(`Created YouTube playlist: ${playlistId}, title=${title}`);
+    return playlistId;
+  }
+
+  async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
+    const usedTokens = new Set<string>();
+    let page = await this.#call('browse', { browseId: `VL${playlistId}` });
+    for (;;) {
+      // A playlist that is gone or hidden comes as an alert, and must not pass for an empty one.
+      const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
+      if (alert?.type === 'ERROR') throw new YouTubePlaylistException('UNAVAILABLE', textAt(alert, 'text'));
+      const items = readPlaylistItems(page);
+      yield items.flatMap(readEntry);
+      const continuation = readContinuationToken(items);
+      if (continuation === null || usedTokens.has(continuation)) return;
+      usedTokens.add(continuation);
+      page = await this.#call('browse', { continuation });
+    }
+  }
+
+  async #edit(playlistId: string, action: object): Promise<void> {
+    const answer = await this.#call('browse/edit_playlist', { playlistId, actions: [action] });
+    const status = textAt(answer, 'status');
+    if (status !== null && status !== 'STATUS_SUCCEEDED') throw new YouTubePlaylistException(status);
+  }
+
+  async #call(endpoint: string, body: object): Promise<unknown> {
+    const request = { ...body, context: clientContext(YoutubeApiClient.web) };
+    const options = { query: { prettyPrint: false } };
+    const response = await this.#client.postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options);
+    const { error, ...answer } = readJson(v.looseObject({}), response);
+    if (!error) return answer;
+    const code = numberAt(error, 'code')?.toString() ?? textAt(error, 'code') ?? 'UNKNOWN';
+    throw new YouTubePlaylistException(code, textAt(error, 'message') ?? 'Unknown error');
+  }
+}
+
+function readEntry(item: unknown): PlaylistEntry[] {
+  const setVideoId = textAt(item, 'playlistVideoRenderer', 'setVideoId');
+  return readVideoSummaries([item]).map(({ id }) => ({ videoId: id, setVideoId }));
+}

@@ -1,0 +1,81 @@
+import type { BilibiliFavoritesService } from '../../account/bilibili/bilibili-favorites-service';
+import type { NeteasePlaylistService } from '../../account/netease/netease-playlist-service';
+import type { YouTubePlaylistService } from '../../account/youtube/youtube-playlist-service';
+import { byVideo, isMissingFrom, type RemotePlaylistEditPlan } from './edit-plan';
+import type { RemoteChange } from './edit-result';
+
+export const NOTHING_TO_DO = Symbol('nothing to do');
+
+export interface EditRequest extends RemoteChange {
+  /** May answer `NOTHING_TO_DO`. */
+  send(): Promise<unknown>;
+}
+
+/** Cuts a plan into the requests that a service takes. */
+export type RemotePlaylistEditAdapter = (plan: RemotePlaylistEditPlan) => Iterable<EditRequest>;
+
+/** One request for each video, which names all its folders. */
+export function bilibiliEditAdapter(service: BilibiliFavoritesService): RemotePlaylistEditAdapter {
+  const isFolderId = (id: string) => /^\d+$/.test(id);
+  return function* (plan) {
+    for (const tracks of byVideo(plan.tracks)) {
+      const [video] = tracks;
+      const lacking = plan.addRemotePlaylistIds.filter((id) => isMissingFrom(plan, id, video));
+      for (const id of [...lacking, ...plan.removeRemotePlaylistIds].filter((id) => !isFolderId(id))) {
+        yield { tracks, send: () => Promise.reject(new SyntaxError(`Invalid Bilibili folder ID: ${id}`)) };
+      }
+      const addedTo = lacking.filter(isFolderId);
+      const removedFrom = plan.removeRemotePlaylistIds.filter(isFolderId);
+      const send = async () =>
+        service.updateVideoFavorites({
+          videoAid: await service.getVideoAid(video),
+          addFolderIds: addedTo.map(Number),
+          removeFolderIds: removedFrom.map(Number),
+        });
+      if (addedTo.length + removedFrom.length > 0) yield { tracks, addedTo, removedFrom, send };
+    }
+  };
+}
+
+/** One request for each video and playlist. */
+export function youtubeEditAdapter(service: YouTubePlaylistService): RemotePlaylistEditAdapter {
+  async function remove(playlistId: string, videoId: string) {
+    const entry = await service.findEntry(playlistId, videoId);
+    return entry ? service.removeFromPlaylist(playlistId, entry) : NOTHING_TO_DO;
+  }
+  return function* (plan) {
+    for (const id of plan.addRemotePlaylistIds) {
+      for (const tracks of byVideo(plan.tracks.filter((track) => isMissingFrom(plan, id, track)))) {
+        yield { tracks, addedTo: [id], send: () => service.addToPlaylist(id, tracks[0].sourceId) };
+      }
+    }
+    for (const id of plan.removeRemotePlaylistIds) {
+      for (const tracks of byVideo(plan.tracks)) {
+        yield { tracks, removedFrom: [id], send: () => remove(id, tracks[0].sourceId) };
+      }
+    }
+  };
+}
+
+/** One request for each playlist, which names all its songs. */
+export function neteaseEditAdapter(service: NeteasePlaylistService): RemotePlaylistEditAdapter {
+  return function* (plan) {
+    for (const id of plan.addRemotePlaylistIds) {
+      const tracks = plan.tracks.filter((track) => isMissingFrom(plan, id, track));
+      const songIds = tracks.map(({ sourceId }) => sourceId);
+      if (tracks.length > 0) yield { tracks, addedTo: [id], send: () => service.addTracksToPlaylist(id, songIds) };
+    }
+    const { tracks } = plan;
+    const songIds = tracks.map(({ sourceId }) => sourceId);
+    for (const id of tracks.length > 0 ? plan.removeRemotePlaylistIds : []) {
+      yield { tracks, removedFrom: [id], send: () => service.removeTracksFromPlaylist(id, songIds) };
+    }
+  };
+}
+
+/** For a source whose playlists QOR can't edit. */
+export const unsupportedEditAdapter: RemotePlaylistEditAdapter = (plan) =>
+  [...plan.addRemotePlaylistIds, ...plan.removeRemotePlaylistIds].map(() => ({
+    tracks: plan.tracks,
+    send: () => Promise.reject(new Error(`No remote playlist editor for source ${plan.sourceType}`)),
+  }));
