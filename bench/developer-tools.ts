@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
 import { openDeveloperOptions } from '../e2e/tools/open-developer-options';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
 import { Track } from '../src/data/models/track';
 import { texts } from '../src/i18n/en';
+import { PlaylistService } from '../src/services/library/playlist-service';
 import { openAndWait } from './playlists';
 import { type Library, measureInQor } from './prepared-library';
 import { median, type Print } from './timing';
@@ -23,10 +23,12 @@ export async function benchDeveloperTools(print: Print): Promise<void> {
   }
 }
 
-async function addTracks({ database }: Library, length: number): Promise<void> {
+/** In a playlist, for tracks outside all are cleaned up. */
+async function addTracks({ database, platform }: Library, length: number): Promise<void> {
   const newTrack = (_: unknown, index: number) =>
     new Track({ sourceType: 'youtube', sourceId: `${index}`, title: `Song ${index}` });
-  await database.collection(trackSchema).putMany(Array.from({ length }, newTrack));
+  const playlists = new PlaylistService(database, platform);
+  await playlists.addTracksToPlaylist((await playlists.createPlaylist('All')).id, Array.from({ length }, newTrack));
 }
 
 async function timeDatabaseViewer(page: Page): Promise<number> {

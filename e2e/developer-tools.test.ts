@@ -27,6 +27,14 @@ it('shows, copies and exports the log without its secrets', async ({ qor }) => {
     /^Time: .*\nLevel: error\n.*SESSDATA=\[REDACTED\]\n/s,
   );
 
+  await button('Clear').last().click();
+  await page.evaluate(() => {
+    for (let line = 0; line < 1500; line += 1) reportError(new Error('Flood'));
+    window.dispatchEvent(new Event('unhandledrejection'));
+  });
+  await page.getByRole('heading', { name: 'Live Log (1000)' }).waitFor();
+  await button('Uncaught async error').waitFor();
+
   const folder = join(qor.folder, 'exports');
   await mkdir(folder);
   await button('Export log file').click();

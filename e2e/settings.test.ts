@@ -134,7 +134,8 @@ it('fetches the pictures anew once they are cleared, whatever the browser had ke
     await page.getByRole('main').locator('img').first().waitFor();
     await untilStill(page);
     await goTo(page, 'Settings');
-    return qor.standIn.requests.length - before;
+    // What works in the background asks the services too.
+    return qor.standIn.requests.slice(before).filter(({ path }) => /\.(jpg|png|webp)/.test(path)).length;
   };
   await picturesFetched();
   expect(await picturesFetched()).toBe(0);

@@ -16,7 +16,7 @@ import { playHistoryCollection } from './play-history-collection';
 import { playlistCollection } from './playlist-collection';
 import { settingsCollection } from './settings-collection';
 import { trackCollection } from './track-collection';
-import { showBytes, showColor, showIds, showUrl } from './value-texts';
+import { showBytes, showColor, showEndpoint, showIds, showUrl } from './value-texts';
 
 const now = new Date(2024, 2, 5, 7, 9, 30, 5);
 
@@ -90,6 +90,10 @@ it('titles cards by what a person knows them by', () => {
     isImported: 'true',
     needsRefresh: 'true',
   });
+});
+
+it('hides a key in the address of a service', () => {
+  expect(showEndpoint('https://me:secret@ai.test/v1?key=secret')).toBe('https://[REDACTED]@ai.test/v1?[REDACTED]');
 });
 
 it('reads every collection, plays newest first', async () => {

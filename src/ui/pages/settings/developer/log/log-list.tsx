@@ -25,7 +25,10 @@ export function LogList({ entries, newest, autoScroll }: LogListProps) {
   const atOpening = useRef(newest);
   const follow = useEffectEvent(() => autoScroll && list.current?.scrollToIndex({ index: 'LAST', align: 'end' }));
   useEffect(() => {
-    if (newest !== atOpening.current) follow();
+    if (newest === atOpening.current) return;
+    // By then the list has made room for the new rows.
+    const frame = requestAnimationFrame(() => follow());
+    return () => cancelAnimationFrame(frame);
   }, [newest]);
   return (
     <Box sx={rowStyles}>
@@ -85,7 +88,7 @@ const rowStyles = ({ palette }: Theme) => ({
     font: `12px / 18px ${MONOSPACE}`,
     textAlign: 'start',
     outlineOffset: -2,
-    '&:hover': { bgcolor: 'action.hover' },
+    '&:hover': { bgcolor: 'surfaceContainerLow' },
     '&[aria-haspopup=dialog]': { cursor: 'pointer' },
   },
   '& .debug': { color: 'onSurfaceVariant' },
