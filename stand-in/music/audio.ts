@@ -49,8 +49,10 @@ export async function answerWithAudio(
 /** An endless FLV stream of sound and picture, as a live room sends it. It ends when the listener leaves. */
 export async function liveFlv(sound: Sound, speed = 1): Promise<Readable> {
   const song = await audioFile(sound, 'm4a');
-  const path = await cachedFile(`live-${sound.pitch}-${sound.durationMs}.flv`, (path) =>
-    ffmpeg(['-i', song, '-f', 'lavfi', '-i', 'color=teal:size=64x36:rate=5', '-c:a', 'copy', '-shortest', path]),
+  const picture = ['-f', 'lavfi', '-i', 'color=teal:size=64x36:rate=5', '-c:v', 'flv'];
+  // Not kept as FLV, in which ffmpeg does not find back to the start: the broadcast would end with the song.
+  const path = await cachedFile(`live-${sound.pitch}-${sound.durationMs}.mov`, (path) =>
+    ffmpeg(['-i', song, ...picture, '-c:a', 'copy', '-shortest', path]),
   );
   const { size } = await stat(path);
   const child = spawn(
