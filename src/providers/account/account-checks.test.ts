@@ -39,9 +39,9 @@ it('ends the logins that the services have ended, and says so', async () => {
   expect(loginFlags(container)).toEqual([true, true, true]);
   standIn.control.logins = { bilibili: 'expired', netease: 'expired', youtube: 'expired' };
   await container.read(accountStatusCheckProvider.future);
-  expect(toasts.map(({ message }) => message)).toEqual(
+  expect(toasts.map(({ message }) => message.split('\n'))).toEqual([
     ['Bilibili', 'YouTube', 'NetEase Cloud Music'].map((name) => `${name} login has expired, please log in again`),
-  );
+  ]);
   expect(secrets.entries.size).toBe(0);
   await expect.poll(() => loginFlags(container), { timeout: 15_000 }).toEqual([false, false, false]);
 });
@@ -87,6 +87,7 @@ it('tells once that a membership has ended', async () => {
   const { container, youtube, toasts } = await openTestAccounts();
   await youtube.loginWithCookies(YOUTUBE_COOKIES);
   await container.read(accountRepositoryProvider).upsert('youtube', { isVip: true });
-  expect([(await verify(container)).hasNews, (await verify(container)).hasNews]).toEqual([true, false]);
+  await verify(container);
+  await verify(container);
   expect(toasts).toEqual([{ type: 'info', message: 'YouTube VIP has expired' }]);
 });

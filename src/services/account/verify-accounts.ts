@@ -9,9 +9,11 @@ const log = new Logger('AccountStatusCheck');
 export interface AccountStatusVerificationResult {
   /** Those whose logins could not be checked, and stay as they are. */
   readonly failedPlatforms: readonly string[];
-  /** The person was told of a login or a membership that has ended. */
-  readonly hasNews: boolean;
+  /** What the person was told of logins and memberships that have ended. */
+  readonly news: readonly string[];
 }
+
+type Outcome = 'unchanged' | 'failed' | 'sessionExpired' | 'vipExpired';
 
 /** Checks one login after the other, ends those that are over, and tells the person of them. */
 export async function verifyAllAccountStatuses(
@@ -19,20 +21,27 @@ export async function verifyAllAccountStatuses(
   toasts: ToastService,
 ): Promise<AccountStatusVerificationResult> {
   const failedPlatforms: string[] = [];
-  let hasNews = false;
+  const news: string[] = [];
+  let hasLoginEnded = false;
   for (const service of services) {
-    const outcome = await verify(service, toasts);
-    if (outcome === 'failed') failedPlatforms.push(service.platform);
-    hasNews ||= outcome === 'told';
+    const outcome = await verify(service);
+    if (outcome === 'failed') {
+      failedPlatforms.push(service.platform);
+    } else if (outcome !== 'unchanged') {
+      news.push(t.account[outcome]({ platform: SourceIds.displayNameFor(service.platform) }));
+      hasLoginEnded ||= outcome === 'sessionExpired';
+    }
   }
-  return { failedPlatforms, hasNews };
+  // All in one toast, for each replaces the one before.
+  if (hasLoginEnded) toasts.showWarning(news.join('\n'));
+  else if (news.length > 0) toasts.showInfo(news.join('\n'));
+  return { failedPlatforms, news };
 }
 
-async function verify(service: AccountService, toasts: ToastService): Promise<'unchanged' | 'told' | 'failed'> {
+async function verify(service: AccountService): Promise<Outcome> {
   const { revision } = service;
   const account = await service.getCurrentAccount();
   if (!account?.isLoggedIn) return 'unchanged';
-  const platform = SourceIds.displayNameFor(service.platform);
   try {
     const result = await service.checkAccountStatus();
     // The answer is about credentials that the person, or a refresh, has replaced meanwhile.
@@ -42,12 +51,9 @@ async function verify(service: AccountService, toasts: ToastService): Promise<'u
         return 'failed';
       case 'invalid':
         await service.logout();
-        toasts.showWarning(t.account.sessionExpired({ platform }));
-        return 'told';
+        return 'sessionExpired';
       case 'valid':
-        if (!account.isVip || result.isVip) return 'unchanged';
-        toasts.showInfo(t.account.vipExpired({ platform }));
-        return 'told';
+        return account.isVip && !result.isVip ? 'vipExpired' : 'unchanged';
     }
   } catch (error) {
     log.warning(`${service.platform} status check failed: ${error}`);

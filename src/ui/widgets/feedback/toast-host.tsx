@@ -87,6 +87,7 @@ function Toast({ toast: { message, type, action, ...toast }, place }: ToastHostP
           alignItems: 'center',
           maxWidth: 640,
           overflowWrap: 'anywhere',
+          whiteSpace: 'pre-line',
           '& .MuiAlert-icon': { fontSize: 20, mr: 1 },
           '& .MuiAlert-action': { alignItems: 'center', pt: 0 },
         }}

@@ -57,14 +57,11 @@ function VerifyButton() {
     const toasts = container.read(toastServiceProvider);
     toasts.showInfo(t.account.checkingAccounts);
     try {
-      const { failedPlatforms, hasNews } = await verifyAllAccountStatuses(
-        container.read(accountServicesProvider),
-        toasts,
-      );
+      const { failedPlatforms, news } = await verifyAllAccountStatuses(container.read(accountServicesProvider), toasts);
       const platforms = failedPlatforms.map(SourceIds.displayNameFor).join(', ');
-      if (platforms) toasts.showWarning(t.account.accountsVerifiedWithFailures({ platforms }));
       // A toast replaces the one before, and that a login has expired matters more.
-      else if (!hasNews) toasts.showSuccess(t.account.accountsVerified);
+      if (platforms) toasts.showWarning([...news, t.account.accountsVerifiedWithFailures({ platforms })].join('\n'));
+      else if (news.length === 0) toasts.showSuccess(t.account.accountsVerified);
     } finally {
       setIsVerifying(false);
     }
