@@ -60,6 +60,23 @@ export abstract class AccountService<Credentials = unknown> {
     }
   }
 
+  /** Stores nothing before the service has accepted the credentials, so a failure leaves an earlier login as it is. */
+  async loginWithCookiesAndValidate(credentials: Credentials): Promise<boolean> {
+    const { serviceName } = this.login;
+    const answer = await this.askAbout(credentials).catch((error: unknown) => {
+      this.log.error(`Failed to fetch ${serviceName} user info`, error);
+      return null;
+    });
+    if (answer?.status !== 'valid') {
+      this.log.warning(`${serviceName} login validation failed`);
+      return false;
+    }
+    const { userId } = answer.user;
+    await this.login.begin(this.withUser(credentials, answer.user), answer.user);
+    this.log.info(`${serviceName} login successful${userId ? `, userId: ${userId}` : ''}`);
+    return true;
+  }
+
   logout(): Promise<void> {
     return this.login.end();
   }
@@ -68,6 +85,11 @@ export abstract class AccountService<Credentials = unknown> {
   abstract getAuthHeaders(): Promise<RequestHeaders | null>;
 
   protected abstract askAbout(credentials: Credentials): Promise<AccountAnswer>;
+
+  /** For credentials that keep something of what the service has said of the person. */
+  protected withUser(credentials: Credentials, _user: AccountUpdate): Credentials {
+    return credentials;
+  }
 }
 
 function isPassingTrouble(error: unknown): boolean {

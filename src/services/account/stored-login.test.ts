@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { openTestAccounts } from '../../../testing/test-accounts';
+import { openTestAccounts, YOUTUBE_COOKIES } from '../../../testing/test-accounts';
 import { accountRepositoryProvider } from '../../data/repositories/account-repository';
 import { sourceAuthContextProvider } from './source-auth-context';
 
@@ -54,4 +54,13 @@ it('gives each service its own headers: to imports that ask, and to playback whe
   });
   expect(await auth.playlistImportAuth('netease', false)).toBeNull();
   expect(await auth.playlistImportAuth('qqmusic', true)).toBeNull();
+});
+
+it('shows nothing of the person before when another logs in, of whom the service tells nothing yet', async () => {
+  const { container, youtube } = await openTestAccounts();
+  const before = { userId: 'UCbefore', userName: 'Before', avatarUrl: 'https://yt3.ggpht.com/before', isVip: true };
+  await container.read(accountRepositoryProvider).upsert('youtube', before);
+  await youtube.loginWithCookies(YOUTUBE_COOKIES);
+  const nobody = { userId: null, userName: null, avatarUrl: null, isVip: false };
+  expect(await youtube.getCurrentAccount()).toMatchObject({ ...nobody, isLoggedIn: true });
 });

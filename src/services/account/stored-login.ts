@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { formatLocalTime } from '../../core/formatting/local-time';
 import type { Logger } from '../../core/logging/logger';
-import type { Account } from '../../data/models/account';
+import { Account } from '../../data/models/account';
 import type { AccountRepository, AccountUpdate } from '../../data/repositories/account-repository';
 import type { Clock } from '../../platform/clock';
 import { isSecureStorageFailure, type Secrets } from '../../platform/secrets';
@@ -58,6 +58,10 @@ export class StoredLogin<Credentials> {
     return this.#format.platform;
   }
 
+  get serviceName(): string {
+    return this.#format.serviceName;
+  }
+
   /** Grows as soon as a change of the credentials is asked for. */
   get revision(): number {
     return this.#revision;
@@ -81,15 +85,19 @@ export class StoredLogin<Credentials> {
       return await this.load();
     } catch (error) {
       if (!isSecureStorageFailure(error)) throw error;
-      this.#log.warning(`${this.#format.serviceName} credential store unavailable: ${error}`);
+      this.#log.warning(`${this.serviceName} credential store unavailable: ${error}`);
       return null;
     }
   }
 
+  /** With a new record, for the name, picture and membership in the old one may be another person's. */
   begin(credentials: Credentials, user: AccountUpdate = {}): Promise<void> {
     return this.#change(async () => {
       await this.#write(credentials);
-      await this.describe({ ...user, isLoggedIn: true, loginAt: this.#stores.clock.now() });
+      const { platform } = this;
+      const now = this.#stores.clock.now();
+      const account = new Account({ ...user, platform, isLoggedIn: true, loginAt: now, lastRefreshed: now });
+      await this.#stores.accounts.replaceForPlatform(platform, account);
     });
   }
 
@@ -109,7 +117,7 @@ export class StoredLogin<Credentials> {
 
   async end(): Promise<void> {
     await this.#change(() => this.#remove());
-    this.#log.info(`${this.#format.serviceName} logged out`);
+    this.#log.info(`${this.serviceName} logged out`);
   }
 
   get #key(): string {
@@ -123,7 +131,7 @@ export class StoredLogin<Credentials> {
     const credentials = entry.success ? v.safeParse(this.#format.schema, entry.output) : null;
     if (credentials?.success) return credentials.output;
     await this.#remove();
-    this.#log.warning(`Discarded malformed ${this.#format.serviceName} credentials from secure storage`);
+    this.#log.warning(`Discarded malformed ${this.serviceName} credentials from secure storage`);
     return null;
   }
 

@@ -1,7 +1,7 @@
 import { BILIBILI_DOMAIN, BILIBILI_PASSPORT, BILIBILI_SITE } from '../../../data/sources/bilibili/bilibili-config';
 import type { Cookies } from '../cookies';
 import { isOnDomain } from '../login/is-on-domain';
-import { type LandingPage, logoutIfRefused, missingCookies, type WebLogin } from '../login/web-login';
+import { type LandingPage, missingCookies, type WebLogin } from '../login/web-login';
 import type { BilibiliAccountService } from './bilibili-account-service';
 import { bilibiliCredentialsOf } from './bilibili-credentials';
 
@@ -29,8 +29,7 @@ export class BilibiliWebLogin implements WebLogin {
   }
 
   /** Without a refresh token: an exchange would end the login of the browser that the cookies come from. */
-  async takeCookies(cookies: Cookies): Promise<boolean> {
-    await this.#service.loginWithCookies(bilibiliCredentialsOf(cookies, ''));
-    return !(await logoutIfRefused(this.#service));
+  takeCookies(cookies: Cookies): Promise<boolean> {
+    return this.#service.loginWithCookiesAndValidate(bilibiliCredentialsOf(cookies, ''));
   }
 }

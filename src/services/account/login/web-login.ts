@@ -1,4 +1,3 @@
-import type { AccountService } from '../account-service';
 import type { Cookies } from '../cookies';
 
 /** A page of the service's site in the login window. */
@@ -18,17 +17,10 @@ export interface WebLogin {
   isLandingPage(url: string): boolean;
   /** False when the page holds no login yet. */
   takeLogin(page: LandingPage): Promise<boolean>;
-  /** For cookies from the person's own browser, among them the required ones. False when the service refuses them. */
+  /** For cookies from the person's own browser, among them the required ones. False unless the service accepts them. */
   takeCookies(cookies: Cookies): Promise<boolean>;
 }
 
 export function missingCookies(login: WebLogin, cookies: Cookies): string[] {
   return login.requiredCookies.filter((name) => !cookies[name]);
-}
-
-/** Pasted cookies may be old ones, so the service is asked at once. Without an answer they stay. */
-export async function logoutIfRefused(service: AccountService): Promise<boolean> {
-  const isRefused = (await service.checkAccountStatus()).status === 'invalid';
-  if (isRefused) await service.logout();
-  return isRefused;
 }

@@ -3,6 +3,7 @@ import { WordedError } from '../../../core/errors/worded-error';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
+import type { AccountUpdate } from '../../../data/repositories/account-repository';
 import { count, text } from '../../../data/sources/answer-fields';
 import type { RequestHeaders } from '../../../data/sources/capabilities';
 import { NETEASE_ORIGIN, NETEASE_VISITOR_COOKIE } from '../../../data/sources/netease/netease-config';
@@ -74,20 +75,8 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
     return new QrPoll({ intervalMs: 3000, maximumAttempts: 60, ask }, this.#clock, log);
   }
 
-  /** Stores nothing before the service has accepted the credentials, so a failure leaves an earlier login as it is. */
-  async loginWithCookiesAndValidate(credentials: NeteaseCredentials): Promise<boolean> {
-    const answer = await this.askAbout(credentials).catch((error: unknown) => {
-      log.error('Failed to fetch Netease user info', error);
-      return null;
-    });
-    if (answer?.status !== 'valid') {
-      log.warning('Netease login validation failed');
-      return false;
-    }
-    const userId = answer.user.userId ?? null;
-    await this.login.begin({ ...credentials, userId }, answer.user);
-    log.info(`Netease login successful${userId ? `, userId: ${userId}` : ''}`);
-    return true;
+  protected override withUser(credentials: NeteaseCredentials, { userId = null }: AccountUpdate): NeteaseCredentials {
+    return { ...credentials, userId };
   }
 
   protected async askAbout(credentials: NeteaseCredentials): Promise<AccountAnswer> {

@@ -53,3 +53,15 @@ it('waits three seconds for the cookies, and then names those that did not come'
   ]);
   expect([cookies.mock.calls.length, secrets.entries.size]).toEqual([11, 0]);
 });
+
+it('takes pasted cookies only when the service accepts them, and keeps the earlier login until then', async () => {
+  const { youtube, clock, standIn } = await openTestAccounts();
+  const login = new YouTubeWebLogin(youtube, clock);
+  expect(await login.takeCookies(YOUTUBE_COOKIES)).toBe(true);
+  for (const status of [401, 503]) {
+    standIn.control.fail = { '/youtubei/v1/browse': status };
+    expect(await login.takeCookies({ ...YOUTUBE_COOKIES, SAPISID: 'other' })).toBe(false);
+    expect((await youtube.getAuthHeaders())?.Cookie).toContain('SAPISID=sapisid');
+    expect(await youtube.getCurrentAccount()).toMatchObject({ isLoggedIn: true, userName: account });
+  }
+});

@@ -6,9 +6,9 @@ import {
 } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { Cookies } from '../cookies';
 import { isOnDomain } from '../login/is-on-domain';
-import { type LandingPage, logoutIfRefused, missingCookies, type WebLogin } from '../login/web-login';
+import { type LandingPage, missingCookies, type WebLogin } from '../login/web-login';
 import type { YouTubeAccountService } from './youtube-account-service';
-import { REQUIRED_YOUTUBE_COOKIES } from './youtube-credentials';
+import { REQUIRED_YOUTUBE_COOKIES, youtubeCredentialsOf } from './youtube-credentials';
 import { readDatasyncId, readUser } from './youtube-landing-page';
 
 /** The site sets some of its cookies only after its page has loaded. */
@@ -42,9 +42,8 @@ export class YouTubeWebLogin implements WebLogin {
     return true;
   }
 
-  async takeCookies(cookies: Cookies): Promise<boolean> {
-    await this.#service.loginWithCookies(cookies);
-    return !(await logoutIfRefused(this.#service));
+  takeCookies(cookies: Cookies): Promise<boolean> {
+    return this.#service.loginWithCookiesAndValidate(youtubeCredentialsOf(cookies));
   }
 
   async #waitForRequiredCookies(page: LandingPage): Promise<Cookies> {
