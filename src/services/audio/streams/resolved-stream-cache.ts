@@ -22,19 +22,19 @@ export class ResolvedStreamCache {
   readonly #streams = new Map<string, ResolvedStream>();
 
   /** For as long as the address that the track carries is valid. */
-  remember(track: Track, stream: AudioStreamResult, { config, authHeaders }: ResolutionTerms): void {
+  remember(track: Track, stream: AudioStreamResult, terms: ResolutionTerms): void {
     const key = streamKey(track);
     this.#streams.delete(key);
-    this.#streams.set(key, { stream, expiry: track.audioUrlExpiry, terms: { config, authHeaders } });
+    this.#streams.set(key, { stream, expiry: track.audioUrlExpiry, terms });
     const [oldest] = this.#streams.keys();
     if (this.#streams.size > MAXIMUM_STREAMS && oldest !== undefined) this.#streams.delete(oldest);
   }
 
   /** A stream that was resolved on the same terms, whose address the track then carries. Any other is forgotten. */
-  reuse(track: Track, { config, authHeaders }: ResolutionTerms, now: Date): AudioStreamResult | null {
+  reuse(track: Track, terms: ResolutionTerms, now: Date): AudioStreamResult | null {
     const known = this.#streams.get(streamKey(track));
     this.forget(track);
-    if (!known || !contentEquals(known.terms, { config, authHeaders })) return null;
+    if (!known || !areSame(known.terms, terms)) return null;
     track.audioUrl = known.stream.url;
     track.audioUrlExpiry = known.expiry;
     if (!track.hasValidAudioUrl(now)) return null;
@@ -50,6 +50,11 @@ export class ResolvedStreamCache {
   clear(): void {
     this.#streams.clear();
   }
+}
+
+/** A login is known by its cookies, for the proof that YouTube wants beside them is another every second. */
+function areSame(a: ResolutionTerms, b: ResolutionTerms): boolean {
+  return contentEquals(a.config, b.config) && a.authHeaders?.Cookie === b.authHeaders?.Cookie;
 }
 
 /** Parts of a video are known by their number until they have learned their cid. */

@@ -58,6 +58,8 @@ it('asks once for a stream, until something that it depends on has changed', asy
   login.headers = { Cookie: 'MUSIC_U=1' };
   await resolve();
   expect(requests.at(-1)?.authHeaders).toEqual(login.headers);
+  login.headers = { ...login.headers, Authorization: 'SAPISIDHASH of the next second' };
+  await resolve();
   await clock.advance(3_600_000 - 300_000);
   await resolve();
   service.invalidateStream(song());
