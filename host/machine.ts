@@ -17,7 +17,7 @@ import { FolderAccess } from './storage/folder-access';
 import type { SecretKeys } from './storage/secret-key';
 import { HostSecrets } from './storage/secrets';
 import { HostSystem, type LookUpHost } from './system/system';
-import { Warnings } from './system/warnings';
+import { type Warn, Warnings } from './system/warnings';
 import { LoginBrowsers } from './window/login/login-browsers';
 import { HostLoginWindows } from './window/login/login-windows';
 
@@ -33,7 +33,7 @@ export interface MachineOptions {
   readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
   readonly repository: string | null;
-  readonly loadSecretKeys: (warn: (text: string) => void) => Promise<SecretKeys>;
+  readonly loadSecretKeys: (warn: Warn) => Promise<SecretKeys>;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
   readonly rewriteUrl?: RewriteUrl | undefined;
@@ -42,12 +42,12 @@ export interface MachineOptions {
 
 /** What all pages of one host share. */
 export class Machine {
+  readonly warnings = new Warnings();
   readonly media: MediaRelay;
   readonly loginBrowsers: LoginBrowsers;
   readonly #options: MachineOptions;
   readonly #access: FolderAccess;
   readonly #outgoing: Outgoing;
-  readonly #warnings = new Warnings();
   readonly #secrets: HostSecrets;
   readonly #imageFiles: ImageFiles;
   readonly #images: ImageRelay;
@@ -56,13 +56,13 @@ export class Machine {
     this.#options = options;
     this.#access = new FolderAccess(options.folders.data);
     this.#outgoing = new Outgoing(options.rewriteUrl);
-    const warn = (text: string) => this.#warnings.warn(text);
+    const { warn } = this.warnings;
     this.#secrets = new HostSecrets(options.folders.data, () => options.loadSecretKeys(warn), warn);
     this.media = new MediaRelay(this.#outgoing, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
-    this.#images = new ImageRelay(this.#outgoing, this.#imageFiles);
+    this.#images = new ImageRelay(this.#outgoing, this.#imageFiles, warn);
     const diversion = options.rewriteUrl ? this.#outgoing : null;
-    this.loginBrowsers = new LoginBrowsers(join(options.folders.temporary, 'login-windows'), diversion);
+    this.loginBrowsers = new LoginBrowsers(join(options.folders.temporary, 'login-windows'), diversion, warn);
   }
 
   /** Sounds and pictures, which the page loads by address. False for any other path. */
@@ -79,7 +79,8 @@ export class Machine {
       this.#options;
     return new LentPlatform({
       systemName,
-      audioEngines: audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media }),
+      audioEngines:
+        audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media, warn: this.warnings.warn }),
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
       http: new HostHttp(this.#outgoing),
@@ -88,7 +89,7 @@ export class Machine {
       secrets: this.#secrets,
       loginWindows: new HostLoginWindows(this.loginBrowsers),
       workers: new HostWorkers(jobThreadFile, { dataFolder: folders.data, diversion: rewriteUrl?.server }),
-      system: new HostSystem({ version, repository, access: this.#access, warnings: this.#warnings, lookUpHost }),
+      system: new HostSystem({ version, repository, access: this.#access, warnings: this.warnings, lookUpHost }),
     });
   }
 }

@@ -15,6 +15,7 @@ export interface EngineRequest {
 
 /** From the engine's process to the host. */
 export type EngineReport =
+  | { readonly type: 'warning'; readonly text: string }
   /** libmpv is loaded, or can't be. */
   | { readonly type: 'started'; readonly error?: string }
   | { readonly type: 'answer'; readonly id: number; readonly error?: EngineError }

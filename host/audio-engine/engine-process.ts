@@ -12,7 +12,11 @@ process.once('disconnect', () => process.kill(process.pid));
 try {
   const mpvOptions = JSON.parse(process.argv[2] ?? '{}') as Record<string, string>;
   const mpv = new Libmpv({ ...startOptions, ...mpvOptions });
-  const driver = new MpvDriver(mpv, (event) => report({ type: 'event', event }));
+  const driver = new MpvDriver(
+    mpv,
+    (event) => report({ type: 'event', event }),
+    (text) => report({ type: 'warning', text }),
+  );
   process.on('message', async ({ id, command, parameters }: EngineRequest) => {
     try {
       const run = driver[command] as (...parameters: unknown[]) => unknown;

@@ -5,6 +5,7 @@ import type { AudioEngine, AudioEngineEvent, AudioEngines } from '../../src/plat
 import type { MediaSource } from '../../src/platform/media';
 import type { MediaRelay } from '../network/media/media-relay';
 import { PageListener } from '../server/page-listener';
+import type { Warn } from '../system/warnings';
 import { EngineFeed } from './engine-feed';
 import type { DriverEvent, EngineCommand, EngineReport, EngineRequest } from './engine-messages';
 
@@ -18,6 +19,7 @@ export interface AudioEngineOptions {
   /** The built file that loads libmpv. */
   readonly processFile: URL;
   readonly relay: MediaRelay;
+  readonly warn: Warn;
   /** More options for libmpv, with which tests and measurements take the place of the sound card. */
   readonly mpvOptions?: Readonly<Record<string, string>> | undefined;
 }
@@ -46,6 +48,9 @@ export class HostAudioEngines extends RpcTarget implements AudioEngines {
     const listener = new PageListener(onEvent);
     const feed = await EngineFeed.start(this.#options.relay);
     const child = startProcess(this.#options, feed.origin);
+    child.on('message', (report: EngineReport) => {
+      if (report.type === 'warning') this.#options.warn(report.text);
+    });
     const engine = new HostAudioEngine(child, feed, listener, () => this.#running.delete(engine));
     this.#running.add(engine);
     if (this.#isDisposed) engine[Symbol.dispose]();

@@ -1,4 +1,5 @@
 import type { AudioEngineDevice } from '../../src/platform/audio-engine';
+import type { Warn } from '../system/warnings';
 import { findRunUpMs } from './aac-run-up';
 import type { DriverEvent } from './engine-messages';
 import type { Libmpv, MpvEvent } from './libmpv';
@@ -93,7 +94,7 @@ export class MpvDriver {
   #lines: string[] = [];
   #positionToldAt = 0;
 
-  constructor(mpv: Libmpv, tell: (event: DriverEvent) => void) {
+  constructor(mpv: Libmpv, tell: (event: DriverEvent) => void, warn: Warn) {
     this.#mpv = mpv;
     this.#tell = tell;
     for (const [name, value] of Object.entries(audioOptions)) {
@@ -101,7 +102,7 @@ export class MpvDriver {
         mpv.set(name, value);
       } catch (error) {
         // An engine of another version plays all the same.
-        console.warn(String(error));
+        warn(String(error));
       }
     }
     for (const name of OBSERVED) mpv.observe(name);

@@ -3,6 +3,7 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RpcTarget } from 'capnweb';
 import { isHttpFailure } from '../../src/platform/http';
 import type { ImageRequest, Images } from '../../src/platform/images';
+import type { Warn } from '../system/warnings';
 import { Turns } from '../turns';
 import { readWhole } from './answer-body';
 import type { ImageFiles } from './image-files';
@@ -38,13 +39,15 @@ interface Fetching {
 export class ImageRelay {
   readonly #outgoing: Outgoing;
   readonly #files: ImageFiles;
+  readonly #warn: Warn;
   readonly #pictures = new Map<string, Picture>();
   readonly #turns = new Turns(FETCHES_AT_ONCE);
   #secret = randomBytes(32);
 
-  constructor(outgoing: Outgoing, files: ImageFiles) {
+  constructor(outgoing: Outgoing, files: ImageFiles, warn: Warn) {
     this.#outgoing = outgoing;
     this.#files = files;
+    this.#warn = warn;
   }
 
   register(request: ImageRequest): string {
@@ -119,7 +122,7 @@ export class ImageRelay {
           return null;
         });
         if (!bytes || !imageTypeOf(bytes)) continue;
-        await this.#files.write(picture.file, bytes).catch((error) => console.error('A picture is not kept', error));
+        await this.#files.write(picture.file, bytes).catch((error) => this.#warn(`A picture is not kept: ${error}`));
         return bytes;
       }
       if (failure) throw failure;

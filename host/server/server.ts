@@ -37,7 +37,7 @@ export class HostServer {
     this.guard = new Guard((http.address() as AddressInfo).port);
     http.on('request', (request, response) => {
       this.#answer(request, response).catch((error) => {
-        console.error(error);
+        options.machine.warnings.warn(`A request of the page failed: ${error}`);
         if (response.headersSent) response.destroy();
         else response.writeHead(500).end();
       });

@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import type { Warn } from '../system/warnings';
 import { writeWhole } from './write-whole';
 
 /** The first one encrypts, all of them decrypt. */
@@ -46,11 +47,7 @@ export function fileKeyStore(folder: string): KeyStore {
  * The key of the keyring. Without a keyring one is made in the file and encrypts from then on; what the keyring's
  * key encrypted can be read again when the keyring is back.
  */
-export async function loadKeys(
-  openKeyring: () => Promise<KeyStore>,
-  file: KeyStore,
-  warn: (text: string) => void,
-): Promise<SecretKeys> {
+export async function loadKeys(openKeyring: () => Promise<KeyStore>, file: KeyStore, warn: Warn): Promise<SecretKeys> {
   let keyring = await openKeyring().catch(() => null);
   const inKeyring = await keyring?.read().catch(() => {
     // Locked, perhaps. It may hold a key, which a new one must not replace.
@@ -62,7 +59,7 @@ export async function loadKeys(
   return [inKeyring ?? (await makeKey(keyring, file, warn))];
 }
 
-async function makeKey(keyring: KeyStore | null, file: KeyStore, warn: (text: string) => void): Promise<Buffer> {
+async function makeKey(keyring: KeyStore | null, file: KeyStore, warn: Warn): Promise<Buffer> {
   const key = randomBytes(32);
   const isInKeyring = await keyring?.write(key).then(
     () => true,

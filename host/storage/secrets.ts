@@ -3,6 +3,7 @@ import { readFile, rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { Secrets, SecureStorageFailure } from '../../src/platform/secrets';
+import type { Warn } from '../system/warnings';
 import type { SecretKeys } from './secret-key';
 import { writeWhole } from './write-whole';
 
@@ -14,12 +15,12 @@ const TAG_BYTES = 16;
 export class HostSecrets extends RpcTarget implements Secrets {
   readonly #path: string;
   readonly #loadKeys: () => Promise<SecretKeys>;
-  readonly #warn: (text: string) => void;
+  readonly #warn: Warn;
   #keys: Promise<SecretKeys> | undefined;
   /** Changes happen one after the other, for each writes the whole file. */
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(folder: string, loadKeys: () => Promise<SecretKeys>, warn: (text: string) => void) {
+  constructor(folder: string, loadKeys: () => Promise<SecretKeys>, warn: Warn) {
     super();
     this.#path = join(folder, 'secrets.json');
     this.#loadKeys = loadKeys;

@@ -2,14 +2,16 @@ import { RpcTarget } from 'capnweb';
 import type { Subscription } from '../../src/platform/subscription';
 import { PageListener } from '../server/page-listener';
 
+export type Warn = (text: string) => void;
+
 /** What the host has to say in the log, which the page keeps. */
 export class Warnings {
   readonly #listeners = new Set<PageListener<string>>();
 
-  warn(text: string): void {
+  readonly warn: Warn = (text) => {
     if (this.#listeners.size === 0) console.warn(text);
     for (const listener of this.#listeners) listener.send(text);
-  }
+  };
 
   listen(onWarning: (text: string) => void): Subscription {
     const listener = new PageListener(onWarning);

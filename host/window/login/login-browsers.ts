@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { LoginWindowFailure } from '../../../src/platform/login-windows';
 import type { Outgoing } from '../../network/outgoing';
+import type { Warn } from '../../system/warnings';
 import { findBrowser } from '../find-browser';
 import { SteeredBrowser } from '../steered-browser';
 import { divertRequests } from './divert-requests';
@@ -21,14 +22,16 @@ export class LoginBrowsers {
   readonly #profilesFolder: string;
   /** Null when the browsers go to the internet by themselves. */
   readonly #diversion: Outgoing | null;
+  readonly #warn: Warn;
   readonly #swept: Promise<void>;
   readonly #closers = new Set<() => Promise<void>>();
 
-  constructor(profilesFolder: string, diversion: Outgoing | null) {
+  constructor(profilesFolder: string, diversion: Outgoing | null, warn: Warn) {
     this.#profilesFolder = profilesFolder;
     this.#diversion = diversion;
+    this.#warn = warn;
     // Left by a host that was killed.
-    this.#swept = remove(profilesFolder);
+    this.#swept = this.#remove(profilesFolder);
   }
 
   async open(): Promise<LoginBrowser> {
@@ -60,20 +63,20 @@ export class LoginBrowsers {
   #start(program: string, profile: string) {
     const browser = new SteeredBrowser(program, profile, ['--no-startup-window']);
     const gone = browser.ended.then(async () => {
-      await remove(profile);
+      await this.#remove(profile);
       this.#closers.delete(close);
     });
     const close = () => browser.close().then(() => gone);
     this.#closers.add(close);
     return { browser, close };
   }
-}
 
-async function remove(folder: string): Promise<void> {
-  // The helpers of a browser write for a moment after it has ended.
-  await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
-    console.error("A login window's profile is not deleted", error),
-  );
+  async #remove(folder: string): Promise<void> {
+    // The helpers of a browser write for a moment after it has ended.
+    await rm(folder, { recursive: true, force: true, maxRetries: 5 }).catch((error) =>
+      this.#warn(`A login window's profile is not deleted: ${error}`),
+    );
+  }
 }
 
 function loginWindowFailure(kind: LoginWindowFailure['kind'], message: string): LoginWindowFailure {
