@@ -27,3 +27,41 @@ it('gets past a song whose stream is gone', async ({ qor }) => {
   await bar.getByRole('button', { name: 'Open player Glass Garden (Instrumental)' }).waitFor();
   await expect.poll(seconds, { timeout: 15_000 }).toBeGreaterThan(0);
 });
+
+it.for(['page', 'mpv'])(
+  'waits out a server that is overloaded in the middle of a song, then seeks and skips (%s)',
+  { timeout: 120_000 },
+  async (audio, { qor }) => {
+    qor.options.push(`--audio=${audio}`);
+    const { control } = qor.standIn;
+    const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
+    const main = page.getByRole('main');
+    await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+    await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
+    await page.keyboard.press('Enter');
+    for (const song of [/^Glass Garden Kumo Drive NetEase/, /^Slow Train to Saturn Kumo Drive YouTube/]) {
+      await main.getByRole('button', { name: song }).click({ button: 'right' });
+      await page.getByRole('menuitem', { name: 'Add to queue' }).click();
+    }
+    await page.getByRole('button', { name: 'Queue' }).click();
+
+    const overload = { status: 503, times: 3 };
+    control.fail = { 'm701.music.126.net': { cutAfterBytes: 150_000, times: 1 }, 'm701.music.126.net/*': overload };
+    await main.getByRole('button', { name: 'Glass Garden' }).first().click();
+    const bar = page.getByRole('region', { name: 'Now playing' });
+    const progress = bar.getByRole('slider', { name: 'Playback progress' });
+    const seconds = async () => Number(await progress.getAttribute('aria-valuenow'));
+    const untilPast = (mark: number) => expect.poll(seconds, { timeout: 60_000 }).toBeGreaterThan(mark);
+    await untilPast(15);
+    expect(overload.times).toBe(0);
+    await bar.getByRole('button', { name: 'Open player Glass Garden' }).waitFor();
+
+    await progress.click();
+    await untilPast(60);
+    await untilPast(await seconds());
+    await bar.getByRole('button', { name: 'Next' }).click();
+    await bar.getByRole('button', { name: 'Open player Slow Train to Saturn' }).waitFor();
+    await expect.poll(seconds, { timeout: 60_000 }).toBeLessThan(60);
+    await untilPast(await seconds());
+  },
+);
