@@ -8,6 +8,7 @@ import { benchGround } from './ground';
 import { benchImport } from './import';
 import { benchLibrary } from './library';
 import { benchLongQueue } from './long-queue';
+import { benchLyrics } from './lyrics';
 import { benchPages } from './pages';
 import { benchPlaylists } from './playlists';
 import { benchQueue } from './queue';
@@ -29,6 +30,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   import: benchImport,
   library: benchLibrary,
   'long-queue': benchLongQueue,
+  lyrics: benchLyrics,
   pages: benchPages,
   playlists: benchPlaylists,
   queue: benchQueue,

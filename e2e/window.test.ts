@@ -111,6 +111,22 @@ it('starts once for each data folder, also after it was killed', async () => {
   await printedAddress(start(['--no-window']));
 });
 
+it('opens the lyrics window of the one that runs, which ends with the main window', async () => {
+  const lonely = start(['multi_window']);
+  expect(await lonely.ended).toBe(1);
+  expect(lonely.output()).toContain('QOR is not running');
+
+  const qor = start([], { LC_ALL: 'en_US.UTF-8' });
+  const { page } = await window();
+  await expect.poll(() => page.evaluate(() => 'openLyricsWindow' in globalThis), { timeout: 30_000 }).toBe(true);
+  const opened = page.context().waitForEvent('page');
+  expect([await start(['multi_window']).ended, await start(['multi_window']).ended]).toEqual([0, 0]);
+  await (await opened).getByText('No lyrics available').waitFor();
+  expect(page.context().pages()).toHaveLength(2);
+  await page.close();
+  expect(await qor.ended).toBe(0);
+});
+
 it('says where it can be reached when no window opens, also to who starts it again', async () => {
   await writeFile(`${folder}/chromium`, '#!/bin/sh\nexit 1\n');
   const address = await printedAddress(start());

@@ -7,6 +7,11 @@ import { join } from 'node:path';
 /** In bytes. Longer ones are cut by the system, and two folders would share one. */
 const LONGEST_SOCKET_PATH = 100;
 
+/** What a later start wants of the first: its window, or its lyrics window. */
+export type Wish = 'window' | 'lyrics';
+
+type Greet = (wish: Wish) => string | null | Promise<string>;
+
 export interface Instance {
   /** Leaves the data folder to the next one. */
   close(): void;
@@ -16,21 +21,23 @@ export interface Instance {
  * One host for each data folder. The first start listens on a local socket. A later one finds it there and gets
  * what `greet` answers; while that is null, because the first one is ending, it waits for the end and takes over.
  */
-export async function claimInstance(dataFolder: string, greet: () => string | null): Promise<Instance | string> {
+export async function claimInstance(dataFolder: string, greet: Greet): Promise<Instance | string> {
   const path = socketPath(dataFolder);
-  const waiting: Socket[] = [];
+  const visitors = new Set<Socket>();
   const server = createServer((socket) => {
     socket.on('error', () => {});
-    const greeting = greet();
-    if (greeting === null) waiting.push(socket);
-    else socket.end(greeting);
+    visitors.add(socket.once('close', () => visitors.delete(socket)));
+    socket.once('data', async (wish) => {
+      const greeting = await greet(String(wish) === 'lyrics' ? 'lyrics' : 'window');
+      if (greeting !== null) socket.end(greeting);
+    });
   });
   const close = () => {
     server.close();
-    for (const socket of waiting) socket.destroy();
+    for (const socket of visitors) socket.destroy();
   };
   if (await listen(server, path)) return { close };
-  const greeting = await ask(path);
+  const greeting = await askInstance(dataFolder, 'window');
   if (greeting) return greeting;
   // Left behind by a host that was killed.
   await rm(path, { force: true });
@@ -54,11 +61,12 @@ function listen(server: Server, path: string): Promise<boolean> {
   });
 }
 
-/** The greeting of who listens there; empty when nobody does. */
-function ask(path: string): Promise<string> {
+/** The greeting of the host of that folder; empty when there is none. */
+export function askInstance(dataFolder: string, wish: Wish): Promise<string> {
   return new Promise((resolve) => {
     let greeting = '';
-    const socket = connect(path).setEncoding('utf8');
+    const socket = connect(socketPath(dataFolder)).setEncoding('utf8');
+    socket.write(wish);
     socket.on('data', (text) => {
       greeting += text;
     });

@@ -11,6 +11,10 @@ export const HELP = `QOR, a music player for Bilibili, YouTube and NetEase Cloud
   --audio=mpv   play through libmpv instead of the browser
   --no-window   open no window, only print the address
   --help        show this text
+
+  npm start -- multi_window
+
+  opens the lyrics window of the QOR that runs
 `;
 
 export interface StartOptions {
@@ -18,13 +22,16 @@ export interface StartOptions {
   readonly opensWindow: boolean;
   /** Sound comes from libmpv instead of the page. */
   readonly usesMpv: boolean;
+  /** Starts nothing, but asks the QOR that runs for its lyrics window. */
+  readonly asksLyricsWindow: boolean;
   readonly asksHelp: boolean;
 }
 
 /** Fails with a text for the person when an option is unknown. */
 export function parseOptions(parameters: readonly string[]): StartOptions {
-  const { values } = parseArgs({
+  const { values, positionals } = parseArgs({
     args: [...parameters],
+    allowPositionals: true,
     options: {
       data: { type: 'string' },
       audio: { type: 'string', default: 'page' },
@@ -33,10 +40,13 @@ export function parseOptions(parameters: readonly string[]): StartOptions {
     },
   });
   if (values.audio !== 'page' && values.audio !== 'mpv') throw new Error('--audio can be "page" or "mpv"');
+  const unknown = positionals.find((word) => word !== 'multi_window');
+  if (unknown !== undefined) throw new Error(`Unexpected argument '${unknown}'`);
   return {
     dataFolder: resolve(values.data ?? defaultDataFolder()),
     usesMpv: values.audio === 'mpv',
     opensWindow: !values['no-window'],
+    asksLyricsWindow: positionals.length > 0,
     asksHelp: values.help,
   };
 }

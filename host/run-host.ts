@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import manifest from '../package.json';
 import { type AudioEngineOptions, checkAudioEngine } from './audio-engine/host-audio-engines';
-import { claimInstance } from './instance';
+import { askInstance, claimInstance } from './instance';
 import { Machine } from './machine';
 import type { RewriteUrl } from './network/diversion';
 import type { StartOptions } from './options';
@@ -12,6 +12,8 @@ import { repositoryOf } from './system/repository';
 import type { LookUpHost } from './system/system';
 import { findBrowser } from './window/find-browser';
 import { AppWindow } from './window/window';
+
+const LYRICS_SHOWN = 'The lyrics window is open.';
 
 export interface Surroundings {
   /** Where the build put the page and the programs of the host. */
@@ -28,13 +30,15 @@ export async function runHost(
   options: StartOptions,
   { builtFolder, rewriteUrl, lookUpHost, mpvOptions, repository = repositoryOf(manifest) }: Surroundings,
 ): Promise<void> {
+  if (options.asksLyricsWindow) return askForLyricsWindow(options.dataFolder);
   const built = (path: string) => new URL(path, builtFolder);
   const audioProcessFile = built('host/audio-process.js');
   if (options.usesMpv) await checkAudioEngine(audioProcessFile);
   const folders = createFolders(options.dataFolder);
   let greeting: string | null = 'QOR is running already.';
   let window: AppWindow | undefined;
-  const instance = await claimInstance(folders.data, () => {
+  const instance = await claimInstance(folders.data, (wish) => {
+    if (wish === 'lyrics') return showLyricsWindow(window);
     window?.show();
     return greeting;
   });
@@ -78,6 +82,15 @@ export async function runHost(
   await server.close();
   await machine.loginBrowsers.closeAll();
   instance.close();
+}
+
+async function askForLyricsWindow(dataFolder: string): Promise<void> {
+  const answer = await askInstance(dataFolder, 'lyrics');
+  if (answer !== LYRICS_SHOWN) throw new Error(answer || 'QOR is not running.');
+}
+
+async function showLyricsWindow(window: AppWindow | undefined): Promise<string> {
+  return (await window?.openLyricsWindow()) ? LYRICS_SHOWN : 'QOR has no window of its own that could show lyrics now.';
 }
 
 /** Answers true when the process is told to end. */

@@ -5,6 +5,7 @@ import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
 import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
 import type { Provider } from './state/provider';
+import { offerLyricsWindowToHost } from './ui/lyrics-window/lyrics-window-service';
 
 /** What is at work for as long as QOR runs, whichever page is shown. Making a provider starts its work. */
 const work: readonly Provider<unknown>[] = [
@@ -19,4 +20,5 @@ const work: readonly Provider<unknown>[] = [
 export function startBackgroundWork(container: Container): void {
   // One that is listened to is made anew when what it depends on has changed.
   for (const provider of work) container.listen(provider, () => {});
+  offerLyricsWindowToHost(container);
 }

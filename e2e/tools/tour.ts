@@ -20,7 +20,7 @@ export interface Guide {
   readonly page: Page;
   readonly t: Texts;
   /** A stop: what the window shows now is checked, or its picture is taken. */
-  look(view: string): Promise<void>;
+  look(view: string, otherWindow?: Page): Promise<void>;
   /** A stop at a menu, a sheet or a dialog, which Escape then closes. */
   lookAt(view: string, overlay: Locator): Promise<void>;
   /** Presses a destination of the navigation. */
@@ -43,7 +43,7 @@ export async function takeTour(tour: Tour, qor: Qor, { locale, texts, look }: Vi
     qor,
     page,
     t: texts,
-    look: (view) => look(page, view),
+    look: (view, otherWindow) => look(otherWindow ?? page, view),
     async lookAt(view, overlay) {
       await overlay.waitFor();
       await look(page, view);

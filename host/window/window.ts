@@ -1,5 +1,6 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { OPEN_LYRICS_WINDOW } from '../../src/platform/page';
 import { SteeredBrowser } from './steered-browser';
 
 const FLAGS = [
@@ -56,6 +57,25 @@ export class AppWindow {
   show(): void {
     const [targetId] = this.#pages;
     if (targetId) this.#browser.tell('Target.activateTarget', { targetId });
+  }
+
+  /** Answers whether it is open. A page opens windows only after a press, which the browser can feign. */
+  async openLyricsWindow(): Promise<boolean> {
+    const [targetId] = this.#pages;
+    const browser = this.#browser;
+    try {
+      const { sessionId } = await browser.ask<{ sessionId: string }>('Target.attachToTarget', {
+        targetId,
+        flatten: true,
+      });
+      const call = { expression: `${OPEN_LYRICS_WINDOW}()`, userGesture: true, awaitPromise: true };
+      const { result } = await browser.ask<{ result: { value?: unknown } }>('Runtime.evaluate', call, sessionId);
+      await browser.tell('Target.detachFromTarget', { sessionId });
+      return result.value === true;
+    } catch (error) {
+      console.error('The lyrics window stays closed', error);
+      return false;
+    }
   }
 
   close(): Promise<void> {

@@ -1,6 +1,8 @@
 import type { OpenDatabase } from '../../src/data/database/database';
 import { databaseProvider } from '../../src/data/database/database-provider';
+import { LyricsMatch } from '../../src/data/models/lyrics-match';
 import type { Track } from '../../src/data/models/track';
+import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
 import { PlayHistoryRepository } from '../../src/data/repositories/play-history-repository';
 import { PlaylistMutationRepository } from '../../src/data/repositories/playlist-mutation-repository';
 import { QueueRepository } from '../../src/data/repositories/queue-repository';
@@ -13,6 +15,7 @@ import { playlistServiceProvider } from '../../src/services/library/playlist-ser
 import { Container, overrideWithValue } from '../../src/state/container';
 import { ManualClock } from '../../testing/manual-clock';
 import { openTestPlatform } from '../../testing/test-platform';
+import { songs } from '../music/songs';
 import type { StandIn } from '../server';
 
 const HOUR_MS = 3_600_000;
@@ -42,6 +45,7 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
       await new PlaylistMutationRepository(database).addTracks(id, found);
       tracks.push(...found);
     }
+    await addLyrics(database, tracks);
     await container.read(importServiceFactoryProvider)().importFromUrl(FAVORITES_LINK, { useAuth: false });
     await leaveOffIn(database, tracks);
     await addStations(database, sources);
@@ -64,6 +68,15 @@ async function leaveOffIn(database: OpenDatabase, tracks: readonly Track[]): Pro
   queue.currentIndex = 1;
   queue.lastPositionMs = 62_000;
   await queues.save(queue);
+}
+
+async function addLyrics(database: OpenDatabase, tracks: readonly Track[]): Promise<void> {
+  for (const { title, uniqueKey: trackUniqueKey } of tracks) {
+    const song = songs.findLast((song) => title.includes(song.title));
+    if (!song) continue;
+    const match = new LyricsMatch({ trackUniqueKey, lyricsSource: 'netease', externalId: `${song.netease.id}` });
+    await new LyricsRepository(database).save(match);
+  }
 }
 
 async function addStations(database: OpenDatabase, { liveSource }: SourceManager): Promise<void> {

@@ -69,6 +69,7 @@ export const audioSettings: Texts['audioSettings'] = {
 
 export const player: Texts['player'] = {
   info: 'Info',
+  cover: 'Cover',
   noTrackPlaying: 'No track playing',
   selectTrackToPlay: 'Select a track to start playing',
   shuffleOn: 'Shuffle on',

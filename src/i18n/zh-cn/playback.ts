@@ -68,6 +68,7 @@ export const audioSettings = {
 
 export const player = {
   info: '信息',
+  cover: '封面',
   noTrackPlaying: '暂无播放',
   selectTrackToPlay: '选择一首歌曲开始播放',
   shuffleOn: '随机播放',

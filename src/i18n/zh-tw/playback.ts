@@ -68,6 +68,7 @@ export const audioSettings: Texts['audioSettings'] = {
 
 export const player: Texts['player'] = {
   info: '資訊',
+  cover: '封面',
   noTrackPlaying: '暫無播放',
   selectTrackToPlay: '選擇一首歌曲開始播放',
   shuffleOn: '隨機播放',

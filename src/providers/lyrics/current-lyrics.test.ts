@@ -49,6 +49,7 @@ async function openPlayer() {
   const firstLine = () => container.read(parsedLyricsProvider)?.lines[0];
   return {
     container,
+    clock,
     standIn,
     controller,
     matches,
@@ -111,4 +112,18 @@ it("shows no track with the last one's lines, and keeps the pane for a failure",
 
   void controller.playTemporary(videoOf(tide, { sourceType: 'bilibili', sourceId: 'unmatched' }));
   await until(() => expect(container.read(lyricsPaneHasContentProvider)).toBe(false));
+});
+
+it('changes the line at its time, between two reports of the player', async () => {
+  const { container, controller, clock, pick, untilShown } = await openPlayer();
+  await pick(tideVideo(), 'netease', tide.netease.id);
+  void controller.playTemporary(tideVideo());
+  await untilShown(tide);
+  await controller.seekTo(6030);
+  const heardAtMs = new Map<number, number>();
+  container.listen(audioControllerProvider, ({ positionMs }) => heardAtMs.set(positionMs, clock.elapsedMs()));
+  const changedAtMs: number[] = [];
+  container.listen(currentLyricsLineIndexProvider, () => changedAtMs.push(clock.elapsedMs()));
+  await clock.advance(4000);
+  expect(changedAtMs).toEqual([Number(heardAtMs.get(8530)) + 470]);
 });

@@ -1,15 +1,16 @@
 import type { LyricsMatch } from '../../data/models/lyrics-match';
 import type { LyricsDisplayMode } from '../../data/models/settings';
+import { platformProvider } from '../../platform-provider';
 import { LrcParser, type ParsedLyrics } from '../../services/lyrics/lrc-parser';
 import type { LyricsResult } from '../../services/lyrics/lyrics-result';
 import { type AsyncValue, dataOf } from '../../state/async-value';
 import type { Ref } from '../../state/container';
 import { futureProvider, provider } from '../../state/provider';
-import { audioControllerProvider } from '../audio/audio-controller';
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
 import { lyricsCacheServiceProvider } from './lyrics-cache';
 import { lyricsDisplayModeProvider } from './lyrics-display-mode';
 import { currentLyricsMatchProvider } from './lyrics-match';
+import { runningPositionProvider } from './running-position';
 
 type MatchedLyrics = Pick<LyricsMatch, 'trackUniqueKey' | 'lyricsSource' | 'externalId'>;
 
@@ -65,15 +66,23 @@ function selectSubLyricsText({ translatedLyrics, romajiLyrics }: LyricsResult, m
   return mode === 'preferTranslated' ? translatedLyrics || romajiLyrics : romajiLyrics || translatedLyrics;
 }
 
-/** -1 before the first line, and for lyrics without times. */
+/** -1 before the first line, and for lyrics without times. It changes at the line's time, not at the next report. */
 export const currentLyricsLineIndexProvider = provider(
   'currentLyricsLineIndex',
-  (ref) =>
-    calculateCurrentLyricsLineIndex(
-      ref.watch(parsedLyricsProvider),
-      ref.watch(currentLyricsMatchProvider, (match) => dataOf(match)?.offsetMs ?? 0),
-      ref.watch(audioControllerProvider, (state) => state.positionMs),
-    ),
+  (ref) => {
+    const lyrics = ref.watch(parsedLyricsProvider);
+    if (!lyrics?.isSynced) return -1;
+    const offsetMs = ref.watch(currentLyricsMatchProvider, (match) => dataOf(match)?.offsetMs ?? 0);
+    const position = ref.watch(runningPositionProvider);
+    const index = calculateCurrentLyricsLineIndex(lyrics, offsetMs, position.nowMs);
+    const next = lyrics.lines[index + 1];
+    const waitMs = next ? position.waitMsUntil(next.timestampMs - offsetMs) : null;
+    if (waitMs !== null) {
+      const timer = ref.watch(platformProvider).clock.after(waitMs, () => ref.invalidateSelf());
+      ref.onDispose(() => timer.cancel());
+    }
+    return index;
+  },
   { autoDispose: true },
 );
 

@@ -6,6 +6,7 @@ import { playbackSettingsProvider } from '../audio/playback-settings';
 import { downloadPathProvider } from '../download/download-path';
 import { downloadSettingsProvider } from '../download/download-settings';
 import { lyricsDisplayModeProvider } from '../lyrics/lyrics-display-mode';
+import { lyricsWindowStyleProvider } from '../lyrics/lyrics-window-style';
 import { searchHistoryManagerProvider } from '../search/search-history';
 import { homeRankingSettingsProvider } from '../settings/home-ranking';
 import { imageCacheLimitProvider } from '../settings/image-cache';
@@ -26,6 +27,7 @@ const settingsHolders: readonly Provider<unknown>[] = [
   imageCacheLimitProvider,
   lyricsCacheLimitProvider,
   lyricsDisplayModeProvider,
+  lyricsWindowStyleProvider,
   layoutSettingsProvider,
   downloadSettingsProvider,
   downloadPathProvider,

@@ -26,7 +26,13 @@ function openPage({ isRefused = false, isShown = true } = {}) {
     addToQueue: async (tracks: readonly Track[]) => ((await call('queue')(tracks)) ? Math.min(tracks.length, ROOM) : 0),
   };
   const addToPlaylist = async (tracks: readonly Track[]) => calls.push(`playlist ${tracks.length}`);
-  const actions = new TrackActionCoordinator({ player, toasts, addToPlaylist, isShown: () => isShown });
+  const actions = new TrackActionCoordinator({
+    player,
+    toasts,
+    addToPlaylist,
+    matchLyrics: async () => {},
+    isShown: () => isShown,
+  });
   return { calls, messages, actions };
 }
 

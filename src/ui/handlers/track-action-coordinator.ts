@@ -29,6 +29,7 @@ export interface TrackActionTools {
   readonly toasts: ToastService;
   /** Asks for the playlists; settles when that is over. */
   readonly addToPlaylist: (tracks: readonly Track[]) => Promise<unknown>;
+  readonly matchLyrics: (track: Track) => Promise<void>;
   /** Whether the page is still there to tell and ask something. */
   readonly isShown: () => boolean;
 }
@@ -42,8 +43,10 @@ export class TrackActionCoordinator {
   }
 
   async handleSingle(action: TrackAction, track: Track): Promise<void> {
-    if (action === 'play') await this.#tools.player.playTemporary(track);
-    else await this.handleMulti(action, [track]);
+    const { player, matchLyrics, isShown } = this.#tools;
+    if (action === 'play') await player.playTemporary(track);
+    else if (action !== 'matchLyrics') await this.handleMulti(action, [track]);
+    else if (isShown()) await matchLyrics(track);
   }
 
   async handleMulti(

@@ -1,5 +1,6 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import AddToQueueIcon from '@mui/icons-material/AddToQueue';
+import LyricsOutlinedIcon from '@mui/icons-material/LyricsOutlined';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import QueuePlayNextIcon from '@mui/icons-material/QueuePlayNext';
@@ -8,28 +9,33 @@ import type { MenuAction } from '../widgets/menus/action-menu';
 
 /** What every menu of tracks offers, in the order in which it stands there. */
 const trackActions = {
-  play: { icon: PlayArrowIcon, label: 'play' },
-  play_next: { icon: QueuePlayNextIcon, label: 'playNext' },
-  add_to_queue: { icon: AddToQueueIcon, label: 'addToQueue' },
-  add_to_playlist: { icon: PlaylistAddIcon, label: 'addToPlaylist' },
-} as const satisfies Record<string, { icon: SvgIconComponent; label: keyof Texts['general'] }>;
+  play: { icon: PlayArrowIcon, label: (t) => t.general.play },
+  play_next: { icon: QueuePlayNextIcon, label: (t) => t.general.playNext },
+  add_to_queue: { icon: AddToQueueIcon, label: (t) => t.general.addToQueue },
+  add_to_playlist: { icon: PlaylistAddIcon, label: (t) => t.general.addToPlaylist },
+  matchLyrics: { icon: LyricsOutlinedIcon, label: (t) => t.lyrics.matchLyrics },
+} as const satisfies Record<string, { icon: SvgIconComponent; label: (t: Texts) => string }>;
 
 export type TrackAction = keyof typeof trackActions;
 /** What can be done with several tracks at once. */
-export type MultiTrackAction = Exclude<TrackAction, 'play'>;
+export type MultiTrackAction = Exclude<TrackAction, 'play' | 'matchLyrics'>;
 
 /** False for the entries that a page has added to its menu. */
 export function isTrackAction(id: string): id is TrackAction {
   return Object.hasOwn(trackActions, id);
 }
 
+export function isMultiTrackAction(id: string): id is MultiTrackAction {
+  return isTrackAction(id) && id !== 'play' && id !== 'matchLyrics';
+}
+
 export function trackMenu(t: Texts): readonly MenuAction<TrackAction>[] {
   return (Object.keys(trackActions) as TrackAction[]).map((id) => {
     const { icon, label } = trackActions[id];
-    return { id, icon, label: t.general[label] };
+    return { id, icon, label: label(t) };
   });
 }
 
 export function multiTrackMenu(t: Texts): readonly MenuAction<MultiTrackAction>[] {
-  return trackMenu(t).filter((action): action is MenuAction<MultiTrackAction> => action.id !== 'play');
+  return trackMenu(t).filter((action): action is MenuAction<MultiTrackAction> => isMultiTrackAction(action.id));
 }

@@ -4,6 +4,7 @@ import { audioControllerProvider } from '../../providers/audio/audio-controller'
 import { useContainer } from '../../state/react';
 import { useDialogs } from '../widgets/dialogs/dialog-host';
 import { showAddToPlaylistSheet } from '../widgets/library/add-to-playlist-sheet';
+import { showLyricsSearchSheet } from '../widgets/lyrics/search/show-lyrics-search-sheet';
 import { TrackActionCoordinator } from './track-action-coordinator';
 import { useIsShown } from './use-is-shown';
 
@@ -18,6 +19,7 @@ export function useTrackActions(): TrackActionCoordinator {
         player: container.read(audioControllerProvider.notifier),
         toasts: container.read(toastServiceProvider),
         addToPlaylist: (tracks) => showAddToPlaylistSheet(dialogs, tracks),
+        matchLyrics: (track) => showLyricsSearchSheet(dialogs, track),
         isShown,
       }),
     [container, dialogs, isShown],

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { createContext, useContext, useEffect, useEffectEvent } from 'react';
 
 interface HistoryEntry {
   /** The router's name for the page. */
@@ -58,11 +58,15 @@ window.addEventListener('popstate', () => {
   else if (left.page === shown.page && left.overlays > Math.max(here.length, shown.overlays)) goBack();
 });
 
+/** False in the lyrics window, whose overlays are nothing to the main window's Back. */
+export const HasHistory = createContext(true);
+
 /** Has Back close an overlay while it is open. */
 export function useBackCloses(isOpen: boolean, close: () => void): void {
   const closeNow = useEffectEvent(close);
+  const hasHistory = useContext(HasHistory);
   useEffect(() => {
-    if (!isOpen) return;
+    if (!isOpen || !hasHistory) return;
     const { page, overlays } = presentEntry();
     const own = { page, close: () => closeNow() };
     open.push(own);
@@ -72,7 +76,7 @@ export function useBackCloses(isOpen: boolean, close: () => void): void {
     return () => {
       open.splice(open.indexOf(own), 1);
     };
-  }, [isOpen]);
+  }, [isOpen, hasHistory]);
 }
 
 const escapes: Overlay[] = [];

@@ -1,4 +1,4 @@
-import createCache from '@emotion/cache';
+import createCache, { type EmotionCache } from '@emotion/cache';
 import { CacheProvider } from '@emotion/react';
 import { CssBaseline, type Theme, ThemeProvider, useMediaQuery } from '@mui/material';
 import { type ReactNode, startTransition, useEffect, useMemo, useState } from 'react';
@@ -9,16 +9,25 @@ import { hexOf } from './argb';
 
 /** The page's security policy takes styles only under this number, which the host writes into the page. */
 const nonce = document.querySelector<HTMLMetaElement>('meta[name="style-nonce"]')?.content;
-const styles = createCache({ key: 'qor', ...(nonce ? { nonce } : {}) });
+const styles = createStyleCache('qor', document.head);
 
-export function AppThemeScope({ choices, children }: { choices: ThemeChoices; children: ReactNode }) {
-  const { themeMode, primaryColor, fontFamily } = choices;
-  const prefersDark = useMediaQuery('(prefers-color-scheme: dark)', { noSsr: true });
+/** One for each window. */
+export function createStyleCache(key: string, head: HTMLElement): EmotionCache {
+  return createCache({ key, container: head, ...(nonce ? { nonce } : {}) });
+}
+
+export function useAppTheme({ themeMode, primaryColor, fontFamily }: ThemeChoices, view: Window): Theme {
+  const matchMedia = useMemo(() => view.matchMedia.bind(view), [view]);
+  const prefersDark = useMediaQuery('(prefers-color-scheme: dark)', { noSsr: true, matchMedia });
   const brightness = themeMode === 'system' ? (prefersDark ? 'dark' : 'light') : themeMode;
-  const theme = useMemo(
+  return useMemo(
     () => createAppTheme({ brightness, primaryColor: primaryColor === null ? null : hexOf(primaryColor), fontFamily }),
     [brightness, primaryColor, fontFamily],
   );
+}
+
+export function AppThemeScope({ choices, children }: { choices: ThemeChoices; children: ReactNode }) {
+  const theme = useAppTheme(choices, window);
   return (
     <CacheProvider value={styles}>
       <ThemeProvider theme={useFaded(theme)}>

@@ -23,6 +23,12 @@ export const FOCUS_ABOVE_PICTURE = {
   },
 } as const;
 
+/** Makes what is 32 pixels high as easy to hit as what is 40 pixels high. */
+export const TOUCH_AREA = {
+  position: 'relative',
+  '&::after': { content: '""', position: 'absolute', inset: '-4px 0' },
+} as const;
+
 /** Styles for a text that ends in dots where it would need more lines. */
 export function atMostLines(lines: number) {
   return { overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: lines } as const;

@@ -10,6 +10,11 @@ export function useWindowClass(): WindowClass {
   return useSyncExternalStore(listen, () => windowClassFor(window.innerWidth));
 }
 
+/** Draws the view again only when `select` names something else. */
+export function useFromWindowSize<T extends string>(select: (size: { width: number; height: number }) => T): T {
+  return useSyncExternalStore(listen, () => select({ width: window.innerWidth, height: window.innerHeight }));
+}
+
 export function windowClassFor(width: number): WindowClass {
   const classes = Object.entries(WINDOW_CLASS_MIN_WIDTH) as [WindowClass, number][];
   return classes.findLast(([, minWidth]) => width >= minWidth)?.[0] ?? 'compact';

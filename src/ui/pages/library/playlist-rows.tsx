@@ -8,7 +8,7 @@ import type { Texts } from '../../../i18n/zh-cn';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { contentEquals } from '../../../state/content-equals';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
+import { isMultiTrackAction, multiTrackMenu, type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { type ActionMenuProps, ContextMenuRegion, type MenuAction } from '../../widgets/menus/action-menu';
 import { GroupRow, PartRow } from '../../widgets/tracks/group-rows';
@@ -31,7 +31,7 @@ interface PlaylistGroupRowProps extends SharedRowProps {
   readonly onToggle: (groupKey: string) => void;
 }
 
-type RowAction = MultiTrackAction | 'play_first' | 'download' | 'remove';
+type RowAction = TrackAction | 'download' | 'remove';
 
 /** A song, or a video with those of its parts that are in the playlist. */
 export const PlaylistGroupRow = memo(function PlaylistGroupRow({
@@ -84,7 +84,7 @@ export const PlaylistPartRow = memo(function PlaylistPartRow({ track, ...shared 
 function groupMenu(t: Texts): readonly MenuAction<RowAction>[] {
   const { playFirstPart, addAllPartsToQueue } = t.library.detail;
   return [
-    { id: 'play_first', icon: PlayArrowIcon, label: playFirstPart },
+    { id: 'play', icon: PlayArrowIcon, label: playFirstPart },
     ...multiTrackMenu(t)
       .filter(({ id }) => id !== 'play_next')
       .map((action) => (action.id === 'add_to_queue' ? { ...action, label: addAllPartsToQueue } : action)),
@@ -102,7 +102,9 @@ function useRowMenu(
   const { download, downloadAllParts } = t.library.detail;
   return {
     actions: () => [
-      ...(n > 1 ? groupMenu(t) : multiTrackMenu(t).filter(({ id }) => !isPart || id !== 'add_to_playlist')),
+      ...(n > 1
+        ? groupMenu(t)
+        : trackMenu(t).filter(({ id }) => id !== 'play' && (!isPart || id !== 'add_to_playlist'))),
       ...(downloads
         ? [{ id: 'download' as const, icon: DownloadIcon, label: n > 1 ? downloadAllParts : download }]
         : []),
@@ -122,8 +124,8 @@ function useRowMenu(
       const [first] = tracks;
       if (action === 'remove') void removeTracks?.(tracks, n > 1 ? removedPartsFromPlaylist({ n }) : trackRemoved);
       else if (action === 'download') void downloads?.download(tracks, n > 1 ? 'groupParts' : 'oneTrack');
-      else if (action !== 'play_first') void actions.handleMulti(action, tracks, n > 1 ? partTexts(t) : undefined);
-      else if (first) void actions.handleSingle('play', first);
+      else if (isMultiTrackAction(action)) void actions.handleMulti(action, tracks, n > 1 ? partTexts(t) : undefined);
+      else if (first) void actions.handleSingle(action, first);
     },
   };
 }

@@ -5,6 +5,7 @@ import { audioControllerProvider } from '../../../providers/audio/audio-controll
 import { playbackSpeedProvider } from '../../../providers/audio/player-selectors';
 import { useContainer } from '../../../state/react';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { type LyricsMenuAction, type OffsetBarSwitch, useLyricsMenu } from '../../widgets/lyrics/use-lyrics-menu';
 import { ActionMenuButton, PopupMenu } from '../../widgets/menus/action-menu';
 import { AddToPlaylistButton } from '../../widgets/player/add-to-playlist-button';
 import { OutputControls } from './output-controls';
@@ -12,22 +13,28 @@ import { TrackInfoButton } from './track-info-sheet';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];
 
+interface PlayerActionsProps {
+  readonly offersLyrics: boolean;
+  readonly offsetBar: OffsetBarSwitch;
+}
+
 /** What can be done with what plays, beside its transport. */
-export function PlayerActions() {
+export function PlayerActions(props: PlayerActionsProps) {
   return (
     <>
       <OutputControls />
       <AddToPlaylistButton />
       <TrackInfoButton />
-      <MoreMenu />
+      <MoreMenu {...props} />
     </>
   );
 }
 
-function MoreMenu() {
+function MoreMenu({ offersLyrics, offsetBar }: PlayerActionsProps) {
   const container = useContainer();
   const dialogs = useDialogs();
   const place = useRef<HTMLDivElement>(null);
+  const lyricsMenu = useLyricsMenu(offsetBar, place);
 
   const chooseSpeed = async () => {
     const current = container.read(playbackSpeedProvider);
@@ -43,12 +50,13 @@ function MoreMenu() {
   };
   return (
     <Box ref={place}>
-      <ActionMenuButton
+      <ActionMenuButton<'speed' | LyricsMenuAction>
         actions={() => {
           const label = speedLabel(container.read(playbackSpeedProvider));
-          return [{ id: 'speed', icon: SpeedIcon, label, opensMenu: true }];
+          const lyrics = lyricsMenu.actions().map((action, index) => ({ ...action, startsGroup: index === 0 }));
+          return [{ id: 'speed', icon: SpeedIcon, label, opensMenu: true }, ...(offersLyrics ? lyrics : [])];
         }}
-        onSelect={() => void chooseSpeed()}
+        onSelect={(action) => (action === 'speed' ? void chooseSpeed() : lyricsMenu.onSelect(action))}
       />
     </Box>
   );

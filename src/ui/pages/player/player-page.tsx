@@ -1,104 +1,72 @@
-import MusicNoteIcon from '@mui/icons-material/MusicNote';
 import { Box, Typography } from '@mui/material';
+import { useState } from 'react';
 import { formatDuration } from '../../../core/formatting/duration';
 import { useTexts } from '../../../i18n/use-texts';
-import { currentTrackProvider, upcomingTracksProvider } from '../../../providers/audio/player-selectors';
+import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
-import { atMostLines, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
-import { TrackCover } from '../../widgets/images/track-cover';
+import { atMostLines } from '../../theme/layout';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
-import { CoverArtContainer } from '../../widgets/player/cover-art-container';
+import { LyricsDisplay } from '../../widgets/lyrics/lyrics-display';
 import { PlayerPlayPauseButton } from '../../widgets/player/play-pause-button';
 import { SeekBar } from '../../widgets/player/seek-bar';
 import { TrackBlurredBackdrop } from '../../widgets/player/track-blurred-backdrop';
 import { TransportControls } from '../../widgets/player/transport-controls';
 import { usePlayPause } from '../../widgets/player/use-play-pause';
 import { useSeeking } from '../../widgets/player/use-seeking';
+import { MediaSection } from './media-section';
 import { PlayerActions } from './player-actions';
-
-const WIDE = `@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.expanded}px) and (min-height: 520px)`;
-/** A phone on its side: the controls stand beside the cover. */
-const FLAT = '@media (max-height: 479px) and (min-width: 480px)';
+import { FLAT, usePlayerLayout } from './player-layout';
 
 /** What plays, in the whole window. */
 export function PlayerPage() {
+  const layout = usePlayerLayout();
+  const [prefersLyrics, setPrefersLyrics] = useState(false);
+  const [showsOffsetBar, setShowsOffsetBar] = useState(false);
+  const isSplit = layout === 'wideSplit';
+  const lyrics = <LyricsDisplay showsOffsetBar={showsOffsetBar} />;
+  const actions = (
+    <PlayerActions
+      offersLyrics={layout !== 'narrow' || prefersLyrics}
+      offsetBar={{ isOn: showsOffsetBar, toggle: () => setShowsOffsetBar(!showsOffsetBar) }}
+    />
+  );
   return (
-    <ImmersivePlayerScaffold backdrop={<TrackBlurredBackdrop />} actions={<PlayerActions />}>
-      <Box
-        sx={{
-          '--cover': 'min(max(420px, 46vh), 100vw - 48px)',
-          height: 1,
-          maxWidth: 720,
-          mx: 'auto',
-          p: 3,
-          display: 'flex',
-          flexDirection: 'column',
-          justifyContent: 'center',
-          gap: 4,
-          [FLAT]: { flexDirection: 'row', maxWidth: 'none', alignItems: 'center' },
-        }}
-      >
-        <CoverArt />
+    <ImmersivePlayerScaffold backdrop={<TrackBlurredBackdrop />} actions={actions}>
+      <Box sx={{ height: 1, p: 3, display: 'flex', justifyContent: 'center', gap: 4 }}>
         <Box
           sx={{
-            display: 'grid',
-            // No wider than the page, however long the title is.
-            gridTemplateColumns: 'minmax(0, 1fr)',
-            gap: 3,
-            [WIDE]: { gap: 2 },
-            [FLAT]: { flex: 1, minWidth: 0, gap: 1 },
+            '--cover': 'min(max(420px, 46vh), 100vw - 48px)',
+            flex: 5,
+            minWidth: 0,
+            maxWidth: isSplit ? 'none' : 672,
+            display: 'flex',
+            flexDirection: 'column',
+            justifyContent: 'center',
+            gap: isSplit ? 3 : 4,
+            [FLAT]: { flexDirection: 'row', maxWidth: 'none', alignItems: 'center' },
           }}
         >
-          <TrackInfo />
-          <Progress />
-          <Transport />
+          <MediaSection
+            lyrics={prefersLyrics && !isSplit ? lyrics : null}
+            onSwitch={isSplit ? undefined : () => setPrefersLyrics(!prefersLyrics)}
+          />
+          <Box
+            sx={{
+              display: 'grid',
+              // No wider than the page, however long the title is.
+              gridTemplateColumns: 'minmax(0, 1fr)',
+              gap: layout === 'narrow' ? 3 : 2,
+              [FLAT]: { flex: 1, minWidth: 0, gap: 1 },
+            }}
+          >
+            <TrackInfo />
+            <Progress />
+            <Transport />
+          </Box>
         </Box>
+        {isSplit && <Box sx={{ flex: 7, minWidth: 0 }}>{lyrics}</Box>}
       </Box>
     </ImmersivePlayerScaffold>
-  );
-}
-
-/** As large as the room above the controls allows. */
-function CoverArt() {
-  const track = useWatch(currentTrackProvider);
-  return (
-    <Box
-      sx={{
-        flex: '1 1 0',
-        minHeight: 0,
-        maxHeight: 'var(--cover)',
-        containerType: 'size',
-        display: 'grid',
-        placeContent: 'center',
-        // The controls need 272 pixels beside it, and there is a gap.
-        [FLAT]: { flex: 'none', height: 1, aspectRatio: 1, maxWidth: 'calc(100% - 304px)' },
-      }}
-    >
-      <Box sx={{ width: 'min(100cqw, 100cqh)' }}>
-        <CoverArtContainer>
-          {track ? (
-            <TrackCover track={track} />
-          ) : (
-            <Box sx={{ height: 1, display: 'grid', placeContent: 'center' }}>
-              <MusicNoteIcon color="primary" sx={{ fontSize: 120 }} />
-            </Box>
-          )}
-        </CoverArtContainer>
-      </Box>
-      <NextCover />
-    </Box>
-  );
-}
-
-/** Loads unseen, and is there when its turn comes. */
-function NextCover() {
-  const track = useWatch(upcomingTracksProvider, ([next]) => next);
-  return (
-    track && (
-      <Box sx={{ display: 'none' }}>
-        <TrackCover track={track} />
-      </Box>
-    )
   );
 }
 

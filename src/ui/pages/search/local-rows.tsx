@@ -5,7 +5,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchSelectionProvider } from '../../../providers/ui/selection';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { type TrackAction, trackMenu } from '../../handlers/track-actions';
+import { isMultiTrackAction, type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
@@ -31,10 +31,10 @@ export const LocalGroupRow = memo(function LocalGroupRow({
   const { selection, select } = useRowSelection(searchSelectionProvider, tracks);
   const play = () => void actions.handleSingle('play', firstTrack);
   const menu = {
-    actions: () => trackMenu(t),
+    actions: () => trackMenu(t).filter(({ id }) => id !== 'matchLyrics'),
     onSelect(action: TrackAction) {
-      if (action === 'play') play();
-      else void actions.handleMulti(action, tracks, partTexts(t));
+      if (isMultiTrackAction(action)) void actions.handleMulti(action, tracks, partTexts(t));
+      else play();
     },
   };
   return (

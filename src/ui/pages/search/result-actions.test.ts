@@ -32,7 +32,14 @@ function openPage(...answers: (string[] | Error)[]) {
     addNext: call('next'),
     addToQueue: (tracks: readonly Track[]) => call('queue')(tracks).then(() => tracks.length),
   };
-  const tracks = new TrackActionCoordinator({ player, toasts, addToPlaylist: async () => {}, isShown: () => true });
+  const matchLyrics = async (track: Track) => void call('lyrics')([track]);
+  const tracks = new TrackActionCoordinator({
+    player,
+    toasts,
+    addToPlaylist: async () => {},
+    matchLyrics,
+    isShown: () => true,
+  });
   const videos = container.read(videoPartsProvider.notifier);
   return { calls, videos, actions: new ResultActions(tracks, videos) };
 }
@@ -53,6 +60,12 @@ it('does with every part what is chosen for their video', async () => {
   await actions.handle('play_next', video);
   await actions.handle('play', video);
   expect(calls).toEqual(['parts?', 'next A, B', '"Added 2 tracks to play next"', 'play A']);
+});
+
+it('matches lyrics for the video itself, not for its parts', async () => {
+  const { actions, calls } = openPage(['A', 'B']);
+  await actions.handle('matchLyrics', video);
+  expect(calls.at(-1)).toBe('lyrics Video');
 });
 
 it('goes on with the video itself when its parts are not to be had, and asks again the next time', async () => {

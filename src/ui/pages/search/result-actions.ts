@@ -23,7 +23,7 @@ export class ResultActions {
   async handle(action: TrackAction, track: Track): Promise<void> {
     await this.#videos.load(track);
     const parts = this.#partsOf(track) ?? [];
-    if (parts.length < 2) await this.tracks.handleSingle(action, track);
+    if (parts.length < 2 || action === 'matchLyrics') await this.tracks.handleSingle(action, track);
     else if (action === 'play') await this.play(track);
     else await this.tracks.handleMulti(action, parts);
   }

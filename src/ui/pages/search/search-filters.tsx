@@ -1,12 +1,12 @@
-import { Box, Chip, Divider } from '@mui/material';
+import { Box, Divider } from '@mui/material';
 import type { LiveRoomFilter } from '../../../data/models/live-room';
 import type { SourceId } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
 import { dragScroll } from '../../widgets/gestures/drag-scroll';
+import { ChoiceChip } from '../../widgets/menus/choice-chip';
 import { SortButton } from './sort-button';
-import { TOUCH_AREA } from './touch-area';
 
 const liveRoomFilters: readonly LiveRoomFilter[] = ['all', 'online', 'offline'];
 
@@ -43,7 +43,7 @@ export function SearchFilters() {
         }}
       >
         {sources.map(([source, name]) => (
-          <SourceChip
+          <ChoiceChip
             key={name}
             name={name}
             isSelected={source === selected && selectedRooms === null}
@@ -52,7 +52,7 @@ export function SearchFilters() {
         ))}
         <Divider orientation="vertical" sx={{ height: 24 }} />
         {liveRoomFilters.map((filter) => (
-          <SourceChip
+          <ChoiceChip
             key={filter}
             name={t.searchPage.liveRoom[filter]}
             isSelected={filter === selectedRooms}
@@ -63,30 +63,4 @@ export function SearchFilters() {
       {selectedRooms === null && <SortButton />}
     </Box>
   );
-}
-
-function SourceChip({ name, isSelected, onClick }: { name: string; isSelected: boolean; onClick: () => void }) {
-  const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' };
-  return (
-    <Chip
-      ref={isSelected ? bringIntoView : null}
-      label={name}
-      aria-pressed={isSelected}
-      variant={isSelected ? 'filled' : 'outlined'}
-      onClick={onClick}
-      sx={{
-        ...TOUCH_AREA,
-        flexShrink: 0,
-        // Clear of the strip's fading end.
-        scrollMarginRight: 24,
-        '& .MuiChip-label': { px: { xs: 1, sm: 1.5 } },
-        ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }),
-      }}
-    />
-  );
-}
-
-/** A narrow window has no room for all chips. */
-function bringIntoView(chip: HTMLElement | null): void {
-  chip?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
 }

@@ -8,9 +8,8 @@ import type { SearchOrder } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
-import { RADIUS } from '../../theme/layout';
+import { RADIUS, TOUCH_AREA } from '../../theme/layout';
 import { type MenuAction, useActionMenu } from '../../widgets/menus/action-menu';
-import { TOUCH_AREA } from './touch-area';
 
 const icons = { relevance: AutoAwesomeIcon, playCount: TrendingUpIcon, publishDate: ScheduleIcon } as const;
 const orders: readonly SearchOrder[] = ['relevance', 'playCount', 'publishDate'];

@@ -35,7 +35,7 @@ export function rowAfterKey(key: string, element: Element, list: Element): HTMLE
 
 /** For the element around a list in a dialog or a sheet: the arrow keys move the focus from row to row. */
 export function moveRowFocus(event: KeyboardEvent<HTMLElement>): void {
-  const { activeElement } = document;
+  const { activeElement } = event.currentTarget.ownerDocument;
   const next = activeElement && rowAfterKey(event.key, activeElement, event.currentTarget);
   if (!next) return;
   event.preventDefault();

@@ -26,7 +26,7 @@ export function keepPressesSingle(view: Window): void {
   };
   const onKeyDown = (event: KeyboardEvent) => {
     const { key, repeat, target } = event;
-    const isMeant = key === 'Enter' && (target instanceof HTMLTextAreaElement || isRepeatable(target));
+    const isMeant = key === 'Enter' && (isIn('textarea', target) || isRepeatable(target));
     if (repeat && (key === 'Enter' || key === 'Escape') && !isMeant) ignore(event);
   };
   view.addEventListener('mousedown', onMouseDown, { capture: true });
@@ -35,7 +35,12 @@ export function keepPressesSingle(view: Window): void {
 }
 
 function isRepeatable(target: EventTarget | null): boolean {
-  return target instanceof Element && target.closest('[data-repeatable]') !== null;
+  return isIn('[data-repeatable]', target);
+}
+
+/** Not by `instanceof`, for each window has classes of its own. */
+function isIn(selector: string, target: (EventTarget & Partial<Pick<Element, 'closest'>>) | null): boolean {
+  return Boolean(target?.closest?.(selector));
 }
 
 function ignore(event: Event): void {

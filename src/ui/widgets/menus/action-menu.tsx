@@ -32,6 +32,8 @@ export interface MenuAction<Id extends string = string> {
   readonly destructive?: boolean;
   /** Of several that exclude each other, the one that holds. */
   readonly isSelected?: boolean;
+  /** For an entry that switches something: whether that is on. */
+  readonly isChecked?: boolean;
   /** Busy: a turning circle instead of the icon. */
   readonly loading?: boolean;
   /** A line parts it from what stands above. */
@@ -174,6 +176,7 @@ function menuItems<Id extends string>(actions: readonly MenuAction<Id>[], close:
       disabled={action.enabled === false}
       selected={action.isSelected === true}
       {...(action.isSelected !== undefined && { role: 'menuitemradio', 'aria-checked': action.isSelected })}
+      {...(action.isChecked !== undefined && { role: 'menuitemcheckbox', 'aria-checked': action.isChecked })}
       {...(action.opensMenu && { 'aria-haspopup': 'menu' })}
       onClick={() => close(action.id)}
       sx={action.destructive ? { color: 'error.main' } : {}}

@@ -1,13 +1,15 @@
 import ErrorOutlineIcon from '@mui/icons-material/ErrorOutlineRounded';
 import MusicNoteIcon from '@mui/icons-material/MusicNoteOutlined';
 import { Box, Button, Typography } from '@mui/material';
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { trackDetailProvider } from '../../../providers/library/track-detail';
 import { useContainer, useWatch } from '../../../state/react';
 import { LoadingPlaceholder } from '../feedback/loading-placeholder';
-import { AddToPlaylistButton } from '../player/add-to-playlist-button';
+import { CrossFade } from '../layout/cross-fade';
+import { LyricsDisplay } from '../lyrics/lyrics-display';
+import { PanelActions, type PanelSide } from './panel-actions';
 import { CollapseButton, PanelFrame, type PanelProps } from './panel-frame';
 import { PanelTrackDetail } from './panel-track-detail';
 
@@ -15,12 +17,20 @@ import { PanelTrackDetail } from './panel-track-detail';
 export function TrackDetailPanel({ onCollapse }: PanelProps) {
   const track = useWatch(currentTrackProvider);
   const { detail, isLoading, error } = useWatch(trackDetailProvider);
+  // Kept while the next track's details load.
+  const [side, setSide] = useState<PanelSide>('details');
   if (!track) return <NoTrack />;
   if (error !== null && !detail) return <LoadFailed reason={error} onCollapse={onCollapse} />;
   if (!detail) return <LoadingPlaceholder />;
   return (
-    <PanelFrame onCollapse={onCollapse} actions={<AddToPlaylistButton iconSize={20} />}>
-      <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
+    <PanelFrame onCollapse={onCollapse} actions={<PanelActions side={side} onChange={setSide} />}>
+      <CrossFade shown={side === 'details' ? 'details' : 'lyrics'}>
+        {side === 'details' ? (
+          <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
+        ) : (
+          <LyricsDisplay isCompact showsOffsetBar={side === 'lyricsWithOffsetBar'} />
+        )}
+      </CrossFade>
     </PanelFrame>
   );
 }

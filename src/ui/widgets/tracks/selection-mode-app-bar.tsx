@@ -7,7 +7,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import { type SelectionProvider, selectionOf } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { isTrackAction, multiTrackMenu } from '../../handlers/track-actions';
+import { isMultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { useBackCloses, useEscapeLeaves } from '../../navigation/overlays';
 import { PageHeader } from '../layout/page-header';
 import { ActionMenuButton, type MenuAction } from '../menus/action-menu';
@@ -67,7 +67,7 @@ function SelectionActions({
   const areAllSelected = selectionOf(state, allTracks) === 'all';
   const run = async (id: string) => {
     const tracks = [...state.selected.values()];
-    if (isTrackAction(id) && id !== 'play') {
+    if (isMultiTrackAction(id)) {
       await trackActions.handleMulti(id, tracks);
       selection.exitSelectionMode();
     } else {

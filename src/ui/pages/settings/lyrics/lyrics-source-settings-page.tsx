@@ -1,12 +1,10 @@
-import type { SvgIconComponent } from '@mui/icons-material';
-import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
 import SmartToyOutlinedIcon from '@mui/icons-material/SmartToyOutlined';
 import { Divider } from '@mui/material';
 import { useTexts } from '../../../../i18n/use-texts';
 import { audioSettingsProvider } from '../../../../providers/audio/audio-settings';
 import { useContainer, useWatch } from '../../../../state/react';
-import { QQMusicIcon, sourceIconOf } from '../../../widgets/badges/source-badge';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
+import { lyricsSourceIconOf } from '../../../widgets/lyrics/lyrics-source-looks';
 import { ToolButton } from '../../../widgets/menus/tool-button';
 import { OrderList } from '../tiles/order-list';
 import { SettingsFrame } from '../tiles/settings-frame';
@@ -46,7 +44,7 @@ export function LyricsSourceSettingsPage() {
       >
         {(source) => (
           <SourceSwitch
-            Icon={iconOf(source)}
+            Icon={lyricsSourceIconOf(source)}
             name={nameOf(source)}
             statusTexts={texts}
             isEnabled={!disabledLyricsSources.has(source)}
@@ -56,9 +54,4 @@ export function LyricsSourceSettingsPage() {
       </OrderList>
     </SettingsFrame>
   );
-}
-
-function iconOf(source: string): SvgIconComponent {
-  if (source === 'qqmusic') return QQMusicIcon;
-  return source === 'lrclib' ? LibraryMusicOutlinedIcon : sourceIconOf(source);
 }

@@ -1,0 +1,124 @@
+import type { Page } from 'playwright-core';
+import { trackSchema } from '../src/data/database/schemas/track-schema';
+import { LyricsMatch } from '../src/data/models/lyrics-match';
+import { Track } from '../src/data/models/track';
+import { LyricsRepository } from '../src/data/repositories/lyrics-repository';
+import { QueueRepository } from '../src/data/repositories/queue-repository';
+import { LyricsCacheService } from '../src/services/lyrics/cache/lyrics-cache-service';
+import { LyricsResult } from '../src/services/lyrics/lyrics-result';
+import { type Library, measureInQor, playableSongs } from './prepared-library';
+import { median, type Print } from './timing';
+
+/** Out of step with the player's reports. */
+const LINE_EVERY_MS = 730;
+const LINES = 280;
+const MEASURED_LINES = 12;
+
+interface Following {
+  /** How long after its time each line became current; below 0 when before. */
+  readonly latesMs: number[];
+  readonly framesMs: number[];
+}
+
+/** How punctually lines change, and what following them does to the frames: in the player and in the lyrics window. */
+export async function benchLyrics(print: Print): Promise<void> {
+  await measureInQor(queueWordySong, async (page) => {
+    const button = (name: string) => page.getByRole('button', { name, exact: true });
+    const player = page.getByRole('dialog', { name: 'Now playing' });
+    const setSpeed = async (speed: string) => {
+      await player.getByRole('button', { name: 'More' }).click();
+      await page.getByRole('menuitem').first().click();
+      await page.getByRole('menuitemradio', { name: speed }).click();
+    };
+    const measure = async (name: string, view: Page) => {
+      const { latesMs, framesMs } = await view.evaluate(follow, { count: MEASURED_LINES, everyMs: LINE_EVERY_MS });
+      const worstMs = Math.max(...latesMs.map(Math.abs));
+      const long = framesMs.filter((ms) => ms > 32).length;
+      print(
+        `${name}: lines ${median(latesMs).toFixed(0)} ms late, at worst ${worstMs.toFixed(0)} ms off; ` +
+          `${long} of ${framesMs.length} frames over 32 ms, longest ${Math.max(...framesMs).toFixed(0)} ms`,
+      );
+    };
+
+    await page.evaluate(rememberSound);
+    await button('Play').click();
+    await page.getByRole('button', { name: 'Open player' }).click();
+    for (const speed of ['0.5x', '1.0x', '2.0x']) {
+      await setSpeed(speed);
+      await measure(`player at ${speed}`, page);
+    }
+    await button('Collapse player').click();
+    await button('Show details').click();
+    await page.getByRole('complementary').getByRole('button', { name: 'Info' }).click();
+    const opened = page.context().waitForEvent('page');
+    await button('Pop out lyrics window').click();
+    const lyricsWindow = await opened;
+    await lyricsWindow.getByRole('button', { name: 'Transparent Mode' }).click();
+    await measure('window at 2.0x', lyricsWindow);
+    await minimise(page);
+    await measure('window at 2.0x, main window minimised', lyricsWindow);
+  });
+}
+
+async function minimise(page: Page): Promise<void> {
+  const session = await page.context().newCDPSession(page);
+  const { windowId } = await session.send('Browser.getWindowForTarget');
+  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+}
+
+/** Runs in the page. */
+function rememberSound(): void {
+  const { play } = HTMLMediaElement.prototype;
+  HTMLMediaElement.prototype.play = function () {
+    if (!this.loop) Object.assign(window, { sound: this });
+    return play.call(this);
+  };
+}
+
+/** Runs in either window. The first two lines are left to what was pressed before. */
+function follow({ count, everyMs }: { count: number; everyMs: number }): Promise<Following> {
+  const following: Following = { latesMs: [], framesMs: [] };
+  const main: { sound: HTMLMediaElement } = window.opener ?? window;
+  let skipped = 0;
+  let lastFrameMs = 0;
+  const onFrame = (nowMs: number) => {
+    if (following.latesMs.length > 0) following.framesMs.push(nowMs - lastFrameMs);
+    lastFrameMs = nowMs;
+    if (following.latesMs.length < count) requestAnimationFrame(onFrame);
+  };
+  requestAnimationFrame(onFrame);
+  return new Promise((resolve) => {
+    const observer = new MutationObserver(() => {
+      if (++skipped <= 2) return;
+      const index = Number.parseInt(
+        document.querySelector('[role=group] > [aria-current=true]')?.textContent ?? '',
+        10,
+      );
+      following.latesMs.push((main.sound.currentTime * 1000 - index * everyMs) / main.sound.playbackRate);
+      if (following.latesMs.length < count) return;
+      observer.disconnect();
+      resolve(following);
+    });
+    observer.observe(document.body, { subtree: true, attributeFilter: ['aria-current'] });
+  });
+}
+
+/** Each line begins with its number. */
+async function queueWordySong({ database, platform }: Library): Promise<void> {
+  const track = new Track({ sourceType: 'netease', sourceId: `${playableSongs[0]?.netease.id}`, title: 'Wordy' });
+  const queues = new QueueRepository(database);
+  const queue = await queues.getOrCreate();
+  queue.trackIds = await database.collection(trackSchema).putMany([track]);
+  await queues.save(queue);
+
+  const syncedLyrics = Array.from({ length: LINES }, (_, index) => {
+    const time = new Date(index * LINE_EVERY_MS).toISOString().slice(14, 23);
+    return `[${time}]${index} 潮汐把你的名字写了又擦`;
+  }).join('\n');
+  const cache = new LyricsCacheService(platform, async () => 50);
+  await cache.put(track.uniqueKey, LyricsResult.of({ id: '1', source: 'lrclib', syncedLyrics }));
+  await cache.dispose();
+  await new LyricsRepository(database).save(
+    new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: '1' }),
+  );
+}

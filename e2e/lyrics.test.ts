@@ -1,0 +1,131 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { type Song, songs } from '../stand-in/music/songs';
+import { it } from './tools/journey';
+
+const WITHIN = { timeout: 15_000 };
+const [tide, lanterns] = songs as readonly [Song, Song, ...Song[]];
+
+const button = (scope: Page | Locator, name: string) => scope.getByRole('button', { name, exact: true });
+const lyricsIn = (page: Page) => page.getByRole('group', { name: 'Lyrics' });
+const lineOf = (page: Page, index: number) => lyricsIn(page).getByRole('button').nth(index);
+const offsetIn = (page: Page) => page.getByRole('group', { name: 'Offset' }).getByRole('status');
+const untilCurrent = (page: Page, index: number) =>
+  lineOf(page, index).and(page.locator('[aria-current=true]')).waitFor();
+
+async function playTide(page: Page): Promise<Locator> {
+  await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+  await page.getByRole('textbox', { name: 'Search songs' }).fill(tide.title);
+  await page.keyboard.press('Enter');
+  const row = page.getByRole('main').getByRole('button', { name: `${tide.title} ${tide.artists[0]} Bilibili` });
+  await row.click();
+  return row;
+}
+
+async function popOut(page: Page): Promise<Page> {
+  const opened = page.context().waitForEvent('page');
+  await button(page, 'Pop out lyrics window').click();
+  return opened;
+}
+
+it('finds lyrics, takes others and an offset by hand, shows them in a window, and has them the next day', async ({
+  qor,
+}) => {
+  let page = await qor.open({ viewport: { width: 1400, height: 900 } });
+  await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
+  const row = await playTide(page);
+  await button(page, 'Show details').click();
+  await button(page, 'Info').click();
+  await lineOf(page, 0)
+    .getByText(tide.lyrics[0]?.text ?? '')
+    .waitFor();
+
+  await row.click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Match Lyrics' }).click();
+  const sheet = page.getByRole('dialog', { name: 'Search Lyrics' });
+  await button(sheet, 'Remove Match').waitFor();
+  await sheet.getByRole('textbox').fill(lanterns.title);
+  await page.keyboard.press('Enter');
+  await sheet
+    .getByRole('button', { name: new RegExp(`${lanterns.title}.*QQ Music`) })
+    .first()
+    .click();
+  await lineOf(page, 0)
+    .getByText(lanterns.lyrics[0]?.text ?? '')
+    .waitFor();
+
+  await button(page.getByRole('complementary'), 'More').click();
+  await page.getByRole('menuitemcheckbox', { name: 'Adjust Offset' }).click();
+  await button(page, '+0.5s').click();
+  await offsetIn(page).getByText('+0.5s').waitFor();
+
+  let lyricsWindow = await popOut(page);
+  await button(lyricsWindow, 'Pause').click();
+  await lineOf(lyricsWindow, 5).click();
+  await Promise.all([untilCurrent(page, 5), untilCurrent(lyricsWindow, 5)]);
+  await button(lyricsWindow, 'Offset adjust').click();
+  // Both halves count on a stepper, and only the first elsewhere.
+  await button(lyricsWindow, '+1s').dblclick();
+  await offsetIn(page).getByText('+2.5s').waitFor();
+  await button(lyricsWindow, 'Single Line Mode').dblclick();
+  await button(lyricsWindow, 'Full Lyrics Mode').waitFor();
+
+  await button(lyricsWindow, 'Lyrics Style').click();
+  await lyricsWindow.getByRole('button', { name: /^Lyrics color/ }).click();
+  await lyricsWindow.getByRole('textbox').fill('#FF0000');
+  expect(await page.getByRole('dialog').count()).toBe(0);
+  await button(lyricsWindow.getByRole('dialog', { name: 'Lyrics color' }), 'Close').click();
+  await button(lyricsWindow.getByRole('dialog', { name: 'Lyrics Style' }), 'Close').click();
+  await button(page, 'Close lyrics window').click();
+  await expect.poll(() => lyricsWindow.isClosed(), WITHIN).toBe(true);
+  // Stored after the style, which is thus stored too.
+  await button(page, '-0.1s').click();
+  await offsetIn(page).getByText('+2.4s').waitFor();
+
+  await qor.quit();
+  page = await qor.open({ viewport: { width: 1400, height: 900 } });
+  await playTide(page);
+  await button(page, 'Info').click();
+  // As in a browser without picture-in-picture.
+  await page.evaluate(() => void Object.defineProperty(window, 'documentPictureInPicture', { value: undefined }));
+  lyricsWindow = await popOut(page);
+  await lineOf(lyricsWindow, 0)
+    .getByText(lanterns.lyrics[0]?.text ?? '')
+    .waitFor();
+  await button(lyricsWindow, 'Offset adjust').click();
+  await offsetIn(lyricsWindow).getByText('+2.4s').waitFor();
+  await lineOf(lyricsWindow, 5).click();
+  const color = () => lineOf(lyricsWindow, 5).evaluate((line) => getComputedStyle(line).color);
+  await expect.poll(color, WITHIN).toBe('rgb(255, 0, 0)');
+  await page.reload();
+  await expect.poll(() => lyricsWindow.isClosed(), WITHIN).toBe(true);
+});
+
+it('changes from cover to lyrics by a long press, and follows a line that is clicked or made the current one', async ({
+  qor,
+}) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open({ viewport: { width: 360, height: 700 } });
+  await page.getByRole('button', { name: 'Open player' }).click();
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  await button(player, 'More').click();
+  await expect.poll(() => page.getByRole('menuitem').allInnerTexts(), WITHIN).toEqual(['1.0x']);
+  await page.keyboard.press('Escape');
+  await page.getByRole('menu', { includeHidden: true }).waitFor({ state: 'detached' });
+  await page.mouse.move(180, 220);
+  await page.mouse.down();
+  await lyricsIn(page).waitFor();
+  await page.mouse.up();
+
+  const shareOfHeight = (index: number) =>
+    lineOf(page, index).evaluate(({ offsetTop, parentElement: list }: HTMLElement) =>
+      list ? (offsetTop - list.scrollTop) / list.clientHeight : 0,
+    );
+  await lineOf(page, 4).dispatchEvent('click');
+  await expect.poll(() => shareOfHeight(4), WITHIN).toBeCloseTo(0.35, 1);
+  await lineOf(page, 3).dispatchEvent('contextmenu');
+  await expect.poll(() => shareOfHeight(3), WITHIN).toBeCloseTo(0.35, 1);
+  await untilCurrent(page, 3);
+});

@@ -1,0 +1,92 @@
+import { userMessageFor } from '../../core/errors/user-message';
+import { Logger } from '../../core/logging/logger';
+import { LyricsMatch } from '../../data/models/lyrics-match';
+import { lyricsRepositoryProvider } from '../../data/repositories/lyrics-repository';
+import { platformProvider } from '../../platform-provider';
+import type { LyricsResult } from '../../services/lyrics/lyrics-result';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider } from '../../state/provider';
+import { disabledLyricsSourcesProvider, lyricsSourceOrderProvider } from '../audio/audio-settings';
+import { lyricsCacheServiceProvider } from './lyrics-cache';
+import { lrclibSourceProvider, neteaseSourceProvider, qqmusicSourceProvider } from './lyrics-sources';
+
+const log = new Logger('Lyrics');
+
+export type LyricsSourceId = 'netease' | 'qqmusic' | 'lrclib';
+export type LyricsSourceFilter = 'all' | LyricsSourceId;
+
+export function isLyricsSource(id: string): id is LyricsSourceId {
+  return id === 'netease' || id === 'qqmusic' || id === 'lrclib';
+}
+
+export interface LyricsSearchState {
+  readonly isLoading: boolean;
+  /** Of the last search that succeeded. */
+  readonly results: readonly LyricsResult[];
+  readonly error: string | null;
+}
+
+/** Lyrics that are looked for, picked and shifted by hand. A change of the sources in the settings ends a search. */
+export const lyricsSearchProvider = notifierProvider('lyricsSearch', () => new LyricsSearchNotifier(), {
+  autoDispose: true,
+});
+
+export class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
+  #enabledSources: readonly LyricsSourceId[] = [];
+  #searchGeneration = 0;
+
+  protected build(): LyricsSearchState {
+    const disabled = this.ref.watch(disabledLyricsSourcesProvider);
+    const order = this.ref.watch(lyricsSourceOrderProvider);
+    this.#enabledSources = order.filter(isLyricsSource).filter((source) => !disabled.has(source));
+    return { isLoading: false, results: [], error: null };
+  }
+
+  /** Never fails. The newest search wins. */
+  async search(query: string, filter: LyricsSourceFilter): Promise<void> {
+    const { ref } = this;
+    const generation = ++this.#searchGeneration;
+    const isWanted = () => ref.mounted && generation === this.#searchGeneration;
+    this.state = { ...this.state, isLoading: true, error: null };
+    try {
+      const results = await (filter === 'all' ? this.#searchAll(query) : this.#searchIn(filter, query));
+      if (isWanted()) this.state = { isLoading: false, results, error: null };
+    } catch (error) {
+      if (!isWanted()) return;
+      log.error('Lyrics search failed', error);
+      this.state = { ...this.state, isLoading: false, error: userMessageFor(error) };
+    }
+  }
+
+  /** Replaces the track's match, and its offset with it. */
+  async saveMatch(result: LyricsResult, trackUniqueKey: string): Promise<void> {
+    const matches = this.ref.read(lyricsRepositoryProvider);
+    const matchedAt = this.ref.read(platformProvider).clock.now();
+    // First, for the views look there as soon as they hear of the match.
+    await this.ref.read(lyricsCacheServiceProvider).put(trackUniqueKey, result);
+    await matches.save(
+      new LyricsMatch({ trackUniqueKey, lyricsSource: result.source, externalId: result.id, matchedAt }),
+    );
+  }
+
+  removeMatch(trackKey: string): Promise<void> {
+    return this.ref.read(lyricsRepositoryProvider).delete(trackKey);
+  }
+
+  updateOffset(trackKey: string, offsetMs: number): Promise<void> {
+    return this.ref.read(lyricsRepositoryProvider).updateOffset(trackKey, offsetMs);
+  }
+
+  /** All at once, told in the person's order. A source that fails has nothing. */
+  async #searchAll(query: string): Promise<LyricsResult[]> {
+    const outcomes = await Promise.allSettled(this.#enabledSources.map((source) => this.#searchIn(source, query)));
+    return outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? outcome.value : []));
+  }
+
+  async #searchIn(source: LyricsSourceId, query: string): Promise<LyricsResult[]> {
+    if (!this.#enabledSources.includes(source)) return [];
+    if (source === 'netease') return this.ref.read(neteaseSourceProvider).searchLyrics(query);
+    if (source === 'qqmusic') return this.ref.read(qqmusicSourceProvider).searchLyrics(query);
+    return this.ref.read(lrclibSourceProvider).search({ q: query });
+  }
+}

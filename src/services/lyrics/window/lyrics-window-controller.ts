@@ -1,0 +1,117 @@
+import { type LyricsDisplayMode, lyricsDisplayModes } from '../../../data/models/settings';
+import type { Clock } from '../../../platform/clock';
+import { ValueStream } from '../../../state/stream';
+import { LrcParser, type LyricsLine } from '../lrc-parser';
+import type { LyricsUpdate, LyricsWindowHandler, MainWindowHandler, PositionUpdate, ThemeUpdate } from './lyrics-sync';
+import { LyricsWindowStyle } from './lyrics-window-style';
+import { LyricsWindowStyleCommitDebouncer } from './style-commit-debouncer';
+
+export interface LyricsWindowState extends LyricsUpdate, ThemeUpdate {
+  readonly currentLineIndex: number;
+  readonly isPlaying: boolean;
+  readonly displayMode: LyricsDisplayMode;
+}
+
+/** The lyrics window's side: it shows what it was last told, and what it has itself asked for since. */
+export class LyricsWindowController implements LyricsWindowHandler {
+  readonly states = new ValueStream<LyricsWindowState>({
+    lyrics: null,
+    offsetMs: 0,
+    trackTitle: null,
+    trackArtist: null,
+    trackUniqueKey: null,
+    lyricsSettled: false,
+    currentLineIndex: -1,
+    isPlaying: false,
+    displayMode: 'original',
+    themeMode: 'dark',
+    primaryColor: null,
+    fontFamily: null,
+    lyricsWindowStyle: LyricsWindowStyle.defaults,
+  });
+  readonly mainWindow: MainWindowHandler;
+  readonly #styleCommits: LyricsWindowStyleCommitDebouncer;
+  #position: PositionUpdate['position'] = { nowMs: 0 };
+
+  constructor(mainWindow: MainWindowHandler, clock: Clock) {
+    this.mainWindow = mainWindow;
+    this.#styleCommits = new LyricsWindowStyleCommitDebouncer(clock, (style) =>
+      mainWindow.changeLyricsWindowStyle(style),
+    );
+  }
+
+  updateLyrics(update: LyricsUpdate): void {
+    this.#change(update);
+  }
+
+  updatePosition({ currentLineIndex, position }: PositionUpdate): void {
+    this.#position = position;
+    if (currentLineIndex !== this.states.value.currentLineIndex) this.#change({ currentLineIndex });
+  }
+
+  updateTheme(update: ThemeUpdate): void {
+    // The echo of an earlier step must not undo a drag that has gone on.
+    this.#change({ ...update, lyricsWindowStyle: this.#styleCommits.pendingStyle ?? update.lyricsWindowStyle });
+  }
+
+  updatePlaybackState(isPlaying: boolean): void {
+    this.#change({ isPlaying });
+  }
+
+  updateLyricsDisplayMode(displayMode: LyricsDisplayMode): void {
+    this.#change({ displayMode });
+  }
+
+  cycleLyricsDisplayMode(): void {
+    const displayMode = lyricsDisplayModes[lyricsDisplayModes.indexOf(this.states.value.displayMode) + 1] ?? 'original';
+    this.#change({ displayMode });
+    this.mainWindow.changeLyricsDisplayMode(displayMode);
+  }
+
+  seekToLine({ timestampMs }: LyricsLine): void {
+    this.mainWindow.seekTo(timestampMs, this.states.value.offsetMs);
+  }
+
+  calibrateOffsetToLine(line: LyricsLine): void {
+    this.#updateOffset(LrcParser.calculateOffsetForLine(line, this.#position.nowMs));
+  }
+
+  adjustOffset(stepMs: number): void {
+    this.#updateOffset(this.states.value.offsetMs + stepMs);
+  }
+
+  resetOffset(): void {
+    const { trackUniqueKey } = this.states.value;
+    if (trackUniqueKey === null) return;
+    this.mainWindow.resetOffset(trackUniqueKey);
+    this.#change({ offsetMs: 0 });
+  }
+
+  /** Shown at once, and sent when no other follows. */
+  changeStyle(lyricsWindowStyle: LyricsWindowStyle): void {
+    this.#change({ lyricsWindowStyle });
+    this.#styleCommits.schedule(lyricsWindowStyle);
+  }
+
+  /** For the end of the style dialog, and of the window. */
+  flushStyle(): void {
+    this.#styleCommits.flush();
+  }
+
+  resetStyle(): void {
+    this.#styleCommits.cancel();
+    this.#change({ lyricsWindowStyle: LyricsWindowStyle.defaults });
+    this.mainWindow.resetLyricsWindowStyle();
+  }
+
+  #updateOffset(offsetMs: number): void {
+    const { trackUniqueKey } = this.states.value;
+    if (trackUniqueKey === null) return;
+    this.mainWindow.adjustOffset(trackUniqueKey, offsetMs);
+    this.#change({ offsetMs });
+  }
+
+  #change(change: Partial<LyricsWindowState>): void {
+    this.states.emit({ ...this.states.value, ...change });
+  }
+}

@@ -1,0 +1,68 @@
+import { alpha } from '@mui/material/styles';
+import type { CSSProperties } from 'react';
+import {
+  DEFAULT_SECONDARY_TEXT_COLOR,
+  DEFAULT_TEXT_COLOR,
+  LyricsWindowStyle,
+} from '../../services/lyrics/window/lyrics-window-style';
+import { cssColorOf, hexOf } from '../theme/argb';
+import type { LineColors } from '../widgets/lyrics/lyrics-list';
+
+const { defaults } = LyricsWindowStyle;
+const EFFECTS = [
+  'outlineEnabled',
+  'outlineColor',
+  'outlineWidth',
+  'shadowEnabled',
+  'shadowColor',
+  'shadowBlurRadius',
+  'shadowOffsetX',
+  'shadowOffsetY',
+] as const;
+/** A translation fades more than its line. */
+const SUB_DIMMING = 0.8;
+
+export interface LyricsTextLooks {
+  readonly current: LineColors;
+  readonly other: LineColors;
+  /** The outline and the shadow, which texts inherit. */
+  readonly effects: CSSProperties;
+}
+
+/** The theme decides what the person has left as it was. In transparent mode the style decides all. */
+export function lyricsTextLooks(style: LyricsWindowStyle, onSurface: string, isTransparent: boolean): LyricsTextLooks {
+  const { inactiveOpacity } = style;
+  const main = style.textColor ?? (isTransparent ? DEFAULT_TEXT_COLOR : null);
+  const sub = style.secondaryTextColor ?? (isTransparent ? DEFAULT_SECONDARY_TEXT_COLOR : null);
+  const themed = (usualOpacity: number, dimming: number) =>
+    alpha(onSurface, inactiveOpacity === defaults.inactiveOpacity ? usualOpacity : inactiveOpacity * dimming);
+  const hasEffects = isTransparent || EFFECTS.some((field) => style[field] !== defaults[field]);
+  return {
+    current: {
+      main: main === null ? onSurface : cssColorOf(main),
+      sub: sub === null ? alpha(onSurface, 0.7) : cssColorOf(sub),
+    },
+    other: {
+      main: main === null ? themed(0.4, 1) : withMultipliedAlpha(main, inactiveOpacity),
+      sub: sub === null ? themed(0.3, SUB_DIMMING) : withMultipliedAlpha(sub, inactiveOpacity * SUB_DIMMING),
+    },
+    effects: hasEffects ? effectsOf(style) : {},
+  };
+}
+
+function effectsOf(style: LyricsWindowStyle): CSSProperties {
+  const { outlineWidth, outlineColor, shadowOffsetX, shadowOffsetY, shadowBlurRadius, shadowColor } = style;
+  return {
+    ...(style.outlineEnabled && {
+      WebkitTextStroke: `${outlineWidth}px ${cssColorOf(outlineColor)}`,
+      paintOrder: 'stroke fill',
+    }),
+    ...(style.shadowEnabled && {
+      textShadow: `${shadowOffsetX}px ${shadowOffsetY}px ${shadowBlurRadius}px ${cssColorOf(shadowColor)}`,
+    }),
+  };
+}
+
+function withMultipliedAlpha(argb: number, factor: number): string {
+  return alpha(hexOf(argb), ((argb >>> 24) / 255) * factor);
+}

@@ -1,0 +1,57 @@
+import { CacheProvider } from '@emotion/react';
+import { CssBaseline, type Theme, ThemeProvider } from '@mui/material';
+import { useCallback, useEffect, useMemo, useSyncExternalStore } from 'react';
+import { languageTags } from '../../i18n/locale';
+import { useLocale, useTexts } from '../../i18n/use-texts';
+import type { Clock } from '../../platform/clock';
+import type { LyricsWindowController } from '../../services/lyrics/window/lyrics-window-controller';
+import { HasHistory } from '../navigation/overlays';
+import { createStyleCache, useAppTheme } from '../theme/app-theme-scope';
+import { DialogHost } from '../widgets/dialogs/dialog-host';
+import { LyricsWindowPage } from './lyrics-window-page';
+
+export interface LyricsWindowAppProps {
+  readonly view: Window;
+  readonly controller: LyricsWindowController;
+  readonly clock: Clock;
+}
+
+/** The root view of the lyrics window: styles, dialogs and tooltips go into that window, not into the page's own. */
+export function LyricsWindowApp({ view, controller, clock }: LyricsWindowAppProps) {
+  const t = useTexts();
+  const locale = useLocale();
+  const state = useSyncExternalStore(
+    useCallback((onChange) => controller.states.listen(onChange), [controller]),
+    () => controller.states.value,
+  );
+  const styles = useMemo(() => createStyleCache('qor-lyrics', view.document.head), [view]);
+  const appTheme = useAppTheme(state, view);
+  const theme = useMemo(() => withOverlaysIn(view.document.body, appTheme), [view, appTheme]);
+  useEffect(() => {
+    view.document.title = t.lyrics.lyrics;
+    view.document.documentElement.lang = languageTags[locale];
+  }, [view, t, locale]);
+  return (
+    <CacheProvider value={styles}>
+      <ThemeProvider theme={theme}>
+        <CssBaseline />
+        <HasHistory value={false}>
+          <DialogHost>
+            <LyricsWindowPage state={state} controller={controller} clock={clock} />
+          </DialogHost>
+        </HasHistory>
+      </ThemeProvider>
+    </CacheProvider>
+  );
+}
+
+function withOverlaysIn(body: HTMLElement, theme: Theme): Theme {
+  const inBody = { defaultProps: { container: () => body } };
+  const tooltip = theme.components?.MuiTooltip;
+  // In so little room a tooltip lies over other buttons, and must let the pointer through.
+  const MuiTooltip = { ...tooltip, defaultProps: { ...tooltip?.defaultProps, disableInteractive: true } };
+  return {
+    ...theme,
+    components: { ...theme.components, MuiModal: inBody, MuiPopover: inBody, MuiPopper: inBody, MuiTooltip },
+  };
+}

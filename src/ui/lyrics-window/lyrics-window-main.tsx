@@ -1,0 +1,25 @@
+import { createRoot } from 'react-dom/client';
+import { platformProvider } from '../../platform-provider';
+import { mainWindowHandler, syncLyricsWindow } from '../../providers/lyrics/lyrics-window-sync';
+import { LyricsWindowController } from '../../services/lyrics/window/lyrics-window-controller';
+import type { Container } from '../../state/container';
+import { keepPressesSingle } from '../widgets/gestures/single-presses';
+import { LyricsWindowApp } from './lyrics-window-app';
+
+/** Fills an empty window with the lyrics and keeps them current, until the answer is called. */
+export function lyricsWindowMain(view: Window, container: Container, requestHide: () => void): () => void {
+  const { clock } = container.read(platformProvider);
+  const controller = new LyricsWindowController(mainWindowHandler(container, requestHide), clock);
+  const stopSync = syncLyricsWindow(container, controller);
+  keepPressesSingle(view);
+
+  const element = view.document.body.appendChild(view.document.createElement('div'));
+  element.id = 'root';
+  const root = createRoot(element, { identifierPrefix: 'lyrics-', onUncaughtError: container.reportError });
+  root.render(<LyricsWindowApp view={view} controller={controller} clock={clock} />);
+  return () => {
+    stopSync();
+    controller.flushStyle();
+    root.unmount();
+  };
+}

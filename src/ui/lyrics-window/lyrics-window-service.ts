@@ -1,0 +1,61 @@
+import { Logger } from '../../core/logging/logger';
+import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { OPEN_LYRICS_WINDOW } from '../../platform/page';
+import type { Container } from '../../state/container';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider } from '../../state/provider';
+import { openFloatingWindow } from './floating-window';
+
+const log = new Logger('LyricsWindowService');
+
+const WIDTH = 400;
+const HEIGHT = 500;
+
+/** Whether the lyrics window is open. It needs no view of the main window, and outlives each. */
+export const lyricsWindowProvider = notifierProvider('lyricsWindow', () => new LyricsWindowService());
+
+/** For a start of QOR with "multi_window". */
+export function offerLyricsWindowToHost(container: Container): void {
+  const open = async () => {
+    await container.read(lyricsWindowProvider.notifier).open(container);
+    return container.read(lyricsWindowProvider);
+  };
+  Object.assign(window, { [OPEN_LYRICS_WINDOW]: open });
+}
+
+export class LyricsWindowService extends Notifier<boolean> {
+  #opening: Promise<void> | null = null;
+  #shown: { readonly view: Window; readonly end: () => void } | null = null;
+
+  protected build(): boolean {
+    this.ref.onDispose(() => this.close());
+    return false;
+  }
+
+  /** One that is open comes to the front. A failure is told in a toast. */
+  async open(container: Container): Promise<void> {
+    if (this.#shown) return this.#shown.view.focus();
+    this.#opening ??= this.#show(container)
+      .catch((error) => this.ref.read(toastServiceProvider).showFailure(log, error))
+      .finally(() => {
+        this.#opening = null;
+      });
+    await this.#opening;
+  }
+
+  close(): void {
+    const shown = this.#shown;
+    this.#shown = null;
+    shown?.end();
+    shown?.view.close();
+    this.state = false;
+  }
+
+  async #show(container: Container): Promise<void> {
+    const { lyricsWindowMain } = await import('./lyrics-window-main');
+    const view = await openFloatingWindow(WIDTH, HEIGHT);
+    this.#shown = { view, end: lyricsWindowMain(view, container, () => this.close()) };
+    view.addEventListener('pagehide', () => this.#shown?.view === view && this.close());
+    this.state = true;
+  }
+}

@@ -1,0 +1,11 @@
+import { expect, it } from 'vitest';
+import { resolvePlayerLayout } from './player-layout';
+
+it.each([
+  [839, 900, true, 'narrow'],
+  [840, 519, true, 'narrow'],
+  [840, 520, true, 'wideSplit'],
+  [840, 520, false, 'wideSingle'],
+])('lays %d by %d pixels out, with lyrics %s, as %s', (width, height, hasLyrics, mode) => {
+  expect(resolvePlayerLayout({ width, height }, hasLyrics)).toBe(mode);
+});

@@ -1,0 +1,25 @@
+import { lyricsPaneHasContentProvider } from '../../../providers/lyrics/current-lyrics';
+import { useWatch } from '../../../state/react';
+import { WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
+import { useFromWindowSize } from '../../theme/use-window-width';
+
+/** A phone on its side: the controls stand beside the cover. */
+export const FLAT = '@media (max-height: 479px) and (min-width: 480px)';
+
+const LOWEST_WIDE = 520;
+
+/** One column, the same in a wide window, or lyrics beside it. */
+export type PlayerLayoutMode = 'narrow' | 'wideSingle' | 'wideSplit';
+
+export function resolvePlayerLayout(
+  { width, height }: { readonly width: number; readonly height: number },
+  lyricsPaneHasContent: boolean,
+): PlayerLayoutMode {
+  if (width < WINDOW_CLASS_MIN_WIDTH.expanded || height < LOWEST_WIDE) return 'narrow';
+  return lyricsPaneHasContent ? 'wideSplit' : 'wideSingle';
+}
+
+export function usePlayerLayout(): PlayerLayoutMode {
+  const hasContent = useWatch(lyricsPaneHasContentProvider);
+  return useFromWindowSize((size) => resolvePlayerLayout(size, hasContent));
+}

@@ -1,0 +1,14 @@
+import { Box, Fade } from '@mui/material';
+import type { ReactNode } from 'react';
+import { TransitionGroup } from 'react-transition-group';
+
+/** Fills the positioned box around it. When `shown` changes, the old content fades into the new. */
+export function CrossFade({ shown, children }: { shown: string; children: ReactNode }) {
+  return (
+    <TransitionGroup component={null}>
+      <Fade key={shown} appear={false} timeout={300}>
+        <Box sx={{ position: 'absolute', inset: 0 }}>{children}</Box>
+      </Fade>
+    </TransitionGroup>
+  );
+}

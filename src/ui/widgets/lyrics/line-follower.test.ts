@@ -1,0 +1,51 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../../../testing/manual-clock';
+import { LineFollower } from './line-follower';
+
+function openList() {
+  const clock = new ManualClock();
+  const defaultView = {
+    matchMedia: () => ({ matches: false }),
+    requestAnimationFrame: (step: () => void) => clock.after(10, step),
+    cancelAnimationFrame: (frame: { cancel(): void }) => frame.cancel(),
+  };
+  const sizes = { scrollTop: 0, clientHeight: 100, scrollHeight: 5000 };
+  const list = Object.assign(new EventTarget(), sizes, { ownerDocument: { defaultView } }) as unknown as HTMLElement;
+  const follower = new LineFollower(clock);
+  follower.watch(list);
+  return {
+    clock,
+    list,
+    follow: (offsetTop: number) => follower.glideTo(list, { offsetTop } as HTMLElement),
+    send: (type: string) => list.dispatchEvent(new Event(type)),
+  };
+}
+
+it('jumps to the first line and glides to the next, which is no scrolling by the person', async () => {
+  const { clock, list, follow, send } = openList();
+  follow(135);
+  expect(list.scrollTop).toBe(100);
+  send('scroll');
+  follow(235);
+  await clock.advance(150);
+  expect(list.scrollTop).toBe(187.5);
+  send('scroll');
+  await clock.advance(150);
+  expect(list.scrollTop).toBe(200);
+});
+
+it('gives way to the person until three seconds after their scrolling, and then waits for the next line', async () => {
+  const { clock, list, follow, send } = openList();
+  follow(135);
+  follow(235);
+  send('wheel');
+  await clock.advance(2000);
+  send('scroll');
+  await clock.advance(2999);
+  follow(335);
+  await clock.advance(1000);
+  expect(list.scrollTop).toBe(100);
+  follow(435);
+  await clock.advance(300);
+  expect(list.scrollTop).toBe(400);
+});

@@ -1,0 +1,162 @@
+import { Box, useTheme } from '@mui/material';
+import { type CSSProperties, memo, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import type { Clock } from '../../../platform/clock';
+import type { LyricsLine, ParsedLyrics } from '../../../services/lyrics/lrc-parser';
+import { RADIUS } from '../../theme/layout';
+import { moveRowFocus, rowFocus } from '../gestures/row-focus';
+import { useLongPress } from '../gestures/use-long-press';
+import { LineFollower } from './line-follower';
+import { LINE_HEIGHT, LyricsTextMeasurer, measureIn } from './lyrics-text-measurer';
+import { useElementSize } from './use-element-size';
+
+/** The same object for as long as it does the same, so that a change of line draws only two lines. */
+export interface LineActions {
+  seekToLine(line: LyricsLine): void;
+  /** Shifts the lyrics so that the line begins now. */
+  calibrateOffsetToLine(line: LyricsLine): void;
+}
+
+export interface LineColors {
+  readonly main: string;
+  readonly sub: string;
+}
+
+export interface LyricsListProps {
+  readonly lyrics: ParsedLyrics;
+  readonly currentIndex: number;
+  readonly actions: LineActions;
+  readonly clock: Clock;
+  readonly colors: { readonly current: LineColors; readonly other: LineColors };
+  /** In pixels; `line` lies above and below each line. */
+  readonly padding: Readonly<Record<'side' | 'top' | 'bottom' | 'line', number>>;
+}
+
+const LOOKS = {
+  position: 'relative',
+  height: 1,
+  overflowY: 'auto',
+  maskImage: 'linear-gradient(transparent, black 16px calc(100% - 16px), transparent)',
+  scrollbarWidth: 'thin',
+  scrollbarGutter: 'stable both-edges',
+  '&:not(:hover)': { scrollbarColor: 'transparent transparent' },
+  '&:focus-visible': { outlineOffset: -2 },
+  '& > *': {
+    all: 'unset',
+    display: 'block',
+    width: 1,
+    py: 'var(--line-padding)',
+    borderRadius: RADIUS.md,
+    color: 'var(--other)',
+    fontWeight: 400,
+    lineHeight: LINE_HEIGHT,
+    textAlign: 'center',
+    textWrap: 'balance',
+    overflowWrap: 'anywhere',
+    transition: 'color 200ms',
+  },
+  '& > button': { cursor: 'pointer', userSelect: 'none', '&:focus-visible': { outline: '2px solid var(--current)' } },
+  '& small': {
+    display: 'block',
+    mt: 0.5,
+    fontSize: 'var(--sub-size)',
+    color: 'var(--other-sub)',
+    transition: 'inherit',
+  },
+  '& > [aria-current=true]': {
+    color: 'var(--current)',
+    fontWeight: 700,
+    '& small': { color: 'var(--current-sub)', fontWeight: 500 },
+  },
+} as const;
+
+/** Follows the current line. A click on a line with a time goes there; a right click makes it the line that is sung. */
+export function LyricsList({ lyrics, currentIndex, actions, clock, colors, padding }: LyricsListProps) {
+  const t = useTexts();
+  const { fontFamily } = useTheme().typography;
+  const { lines, isSynced } = lyrics;
+  const list = useRef<HTMLDivElement>(null);
+  const { width, height } = useElementSize(list);
+  const referenceWidth = useMemo(() => {
+    const texts = lines.map(({ text }) => text);
+    return LyricsTextMeasurer.medianReferenceWidth(measureIn(fontFamily), texts);
+  }, [lines, fontFamily]);
+  const sizes = LyricsTextMeasurer.fontSizesFromReferenceWidth(referenceWidth, width - 2 * padding.side);
+
+  const [follower] = useState(() => new LineFollower(clock));
+  const follow = (how: 'glideTo' | 'jumpTo') => {
+    const line = list.current?.querySelector<HTMLElement>('[aria-current=true]');
+    if (list.current && line) follower[how](list.current, line);
+  };
+  useLayoutEffect(() => (list.current ? follower.watch(list.current) : undefined), [follower]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows each change of line
+  useLayoutEffect(() => follow('glideTo'), [currentIndex]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these moves the lines
+  useLayoutEffect(() => follow('jumpTo'), [lines, width, height, padding.top]);
+
+  const style: CSSProperties & Record<`--${string}`, string> = {
+    padding: `${padding.top}px ${padding.side}px ${padding.bottom}px`,
+    fontSize: sizes.main,
+    '--sub-size': `${sizes.sub}px`,
+    '--line-padding': `${padding.line}px`,
+    '--current': colors.current.main,
+    '--current-sub': colors.current.sub,
+    '--other': colors.other.main,
+    '--other-sub': colors.other.sub,
+  };
+  return (
+    <Box
+      ref={list}
+      role="group"
+      aria-label={t.lyrics.lyrics}
+      tabIndex={isSynced ? undefined : 0}
+      onKeyDown={moveRowFocus}
+      style={style}
+      sx={LOOKS}
+    >
+      {lines.map((line, index) =>
+        isSynced ? (
+          <TimedLine
+            // biome-ignore lint/suspicious/noArrayIndexKey: lines repeat, and never change their order
+            key={index}
+            line={line}
+            isCurrent={index === currentIndex}
+            isTabStop={index === Math.max(currentIndex, 0)}
+            actions={actions}
+          />
+        ) : (
+          // biome-ignore lint/suspicious/noArrayIndexKey: as above
+          <p key={index}>{line.text}</p>
+        ),
+      )}
+    </Box>
+  );
+}
+
+interface TimedLineProps {
+  readonly line: LyricsLine;
+  readonly isCurrent: boolean;
+  readonly isTabStop: boolean;
+  readonly actions: LineActions;
+}
+
+const TimedLine = memo(function TimedLine({ line, isCurrent, isTabStop, actions }: TimedLineProps) {
+  const presses = useLinePresses(line, actions);
+  return (
+    <button type="button" {...rowFocus} {...presses} aria-current={isCurrent} tabIndex={isTabStop ? 0 : -1}>
+      {line.text}
+      {line.subText && <small>{line.subText}</small>}
+    </button>
+  );
+});
+
+export function useLinePresses(line: LyricsLine | undefined, actions: LineActions) {
+  // A finger that rests on a line is no right click.
+  const presses = useLongPress({
+    onContextMenu(event) {
+      event.preventDefault();
+      if (line) actions.calibrateOffsetToLine(line);
+    },
+  });
+  return { ...presses, onClick: () => line && actions.seekToLine(line) };
+}

@@ -1,0 +1,32 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import { Chip } from '@mui/material';
+import { TOUCH_AREA } from '../../theme/layout';
+
+export interface ChoiceChipProps {
+  readonly name: string;
+  readonly Icon?: SvgIconComponent;
+  readonly isSelected: boolean;
+  readonly isDisabled?: boolean;
+  readonly onClick: () => void;
+}
+
+/** One of a row, of which one is selected. */
+export function ChoiceChip({ name, Icon, isSelected, isDisabled = false, onClick }: ChoiceChipProps) {
+  const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' };
+  return (
+    <Chip
+      label={name}
+      icon={Icon && <Icon color="inherit" sx={{ fontSize: 16, '&&': { ml: 1, mr: -0.25 } }} />}
+      aria-pressed={isSelected}
+      variant={isSelected ? 'filled' : 'outlined'}
+      disabled={isDisabled}
+      onClick={onClick}
+      sx={{
+        ...TOUCH_AREA,
+        flexShrink: 0,
+        '& .MuiChip-label': { px: { xs: 1, sm: 1.5 } },
+        ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }),
+      }}
+    />
+  );
+}
