@@ -5,6 +5,7 @@ import { benchDeveloperTools } from './developer-tools';
 import { benchDownloadStorm, benchDownloads } from './downloads';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
+import { benchHistory } from './history';
 import { benchImport } from './import';
 import { benchLibrary } from './library';
 import { benchLongQueue } from './long-queue';
@@ -27,6 +28,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   'developer-tools': benchDeveloperTools,
   endurance: benchEndurance,
   ground: benchGround,
+  history: benchHistory,
   import: benchImport,
   library: benchLibrary,
   'long-queue': benchLongQueue,

@@ -1,5 +1,5 @@
 import { gzipSync } from 'node:zlib';
-import type { Page } from 'playwright-core';
+import type { Page, Response } from 'playwright-core';
 import { launchBrowser } from '../e2e/tools/launch-browser';
 import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/tools/run-qor';
 import { fillLargeLibrary } from './library';
@@ -32,44 +32,53 @@ export async function benchStart(print: Print): Promise<void> {
 async function start(folder: string): Promise<Start> {
   const browser = await launchBrowser();
   const page = await browser.newPage({ locale: 'en' });
-  const load = sumOfLoad(page);
+  const sizeOf = keepSizes(page);
+  await page.addInitScript(markFirstPlaylists);
   const startedAt = Date.now();
   const qor = runQor(folder, ['--no-window'], { program: 'scripts/start.mjs' });
-  const address = await printedAddress(qor);
-  const usableAt = page.waitForFunction(timeOfFirstPlaylist, undefined, { polling: 'raf' });
-  await page.goto(address);
-  const usableMs = Number(await (await usableAt).jsonValue()) - startedAt;
-  const paintedMs = (await page.evaluate(timeOfFirstPaint)) - startedAt;
-  const compressedBytes = await load();
+  await page.goto(await printedAddress(qor));
+  const firstScreen = await page.waitForFunction(describeFirstScreen);
+  const { paintedAt, usableAt, addresses } = await firstScreen.evaluate((found) => found as NonNullable<typeof found>);
+  const compressedBytes = (await Promise.all(addresses.map(sizeOf))).reduce((sum, size) => sum + size, 0);
   await browser.close();
   qor.process.kill('SIGTERM');
   await qor.ended;
-  return { paintedMs, usableMs, compressedBytes };
+  return { paintedMs: paintedAt - startedAt, usableMs: usableAt - startedAt, compressedBytes };
 }
 
-function sumOfLoad(page: Page): () => Promise<number> {
-  const sizes: Promise<number>[] = [];
-  page.on('response', (response) => {
-    // The entrance has given way to the page before its few bytes can be read.
-    if (response.ok() && new URL(response.url()).pathname !== '/enter')
-      sizes.push(response.body().then((body) => gzipSync(body).length));
-  });
-  return async () => {
-    // What is loaded ahead from now on would still be read when the browser closes.
-    page.removeAllListeners('response');
-    return (await Promise.all(sizes)).reduce((sum, size) => sum + size, 0);
+/** Answers how to learn the compressed size of what the page has loaded. */
+function keepSizes(page: Page): (address: string) => Promise<number> {
+  const responses = new Map<string, Response>();
+  page.on('response', (response) => responses.set(response.url(), response));
+  return async (address) => {
+    const response = responses.get(address);
+    if (!response) throw new Error(`No answer was seen for ${address}`);
+    return gzipSync(await response.body()).length;
   };
 }
 
-/** Runs in the page. */
-function timeOfFirstPlaylist(): number | undefined {
-  const isThere = [...document.querySelectorAll('main button')].some(({ textContent }) =>
-    /^Playlist/.test(textContent),
-  );
-  return isThere ? performance.timeOrigin + performance.now() : undefined;
+/** Runs in the page, before QOR does. */
+function markFirstPlaylists(): void {
+  const changes = new MutationObserver(() => {
+    const buttons = [...document.querySelectorAll('main button')];
+    if (!buttons.some(({ textContent }) => /^Playlist/.test(textContent))) return;
+    changes.disconnect();
+    performance.mark('playlists there');
+    requestAnimationFrame(() => setTimeout(() => performance.mark('playlists painted')));
+  });
+  changes.observe(document, { childList: true, subtree: true });
 }
 
-/** Runs in the page. */
-function timeOfFirstPaint(): number {
-  return performance.timeOrigin + (performance.getEntriesByName('first-contentful-paint')[0]?.startTime ?? Number.NaN);
+/** Runs in the page. By the page's own order of events, which a busy machine does not change. */
+function describeFirstScreen() {
+  const timeOf = (name: string) => performance.getEntriesByName(name)[0]?.startTime;
+  const [paintedMs, usableMs] = [timeOf('first-contentful-paint'), timeOf('playlists painted')];
+  if (paintedMs === undefined || usableMs === undefined) return undefined;
+  const endMs = Math.min(timeOf('playlists there') ?? usableMs, timeOf('loading ahead') ?? usableMs);
+  const loads = [...performance.getEntriesByType('navigation'), ...performance.getEntriesByType('resource')];
+  return {
+    paintedAt: performance.timeOrigin + paintedMs,
+    usableAt: performance.timeOrigin + usableMs,
+    addresses: loads.filter(({ startTime }) => startTime < endMs).map(({ name }) => name),
+  };
 }

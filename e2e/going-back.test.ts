@@ -1,6 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
+import { drawFinger } from './tools/draw-finger';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
@@ -55,7 +56,7 @@ it('closes a sheet by Back, and when it is drawn down', async ({ qor }) => {
   await sheet.waitFor({ state: 'detached' });
 
   await open();
-  await swipe(page, 500, 700);
+  await drawFinger(page, { x: 180, y: 500 }, { x: 180, y: 700 });
   await sheet.waitFor({ state: 'detached' });
   expect(pathOf(page)).toBe('/search');
 });
@@ -98,18 +99,9 @@ it('says that a path leads nowhere, and leads back to the start', async ({ qor }
   await page.goto(new URL('/no/such/page', page.url()).href);
   await page.getByRole('heading', { name: 'Content not found' }).waitFor();
   await page.getByRole('main').getByRole('button', { name: 'Home' }).click();
-  await expect.poll(() => pathOf(page)).toBe('/search');
+  await expect.poll(() => pathOf(page)).toBe('/');
 });
 
 function pathOf(page: Page): string {
   return new URL(page.url()).pathname;
-}
-
-async function swipe(page: Page, fromY: number, toY: number): Promise<void> {
-  const browser = await page.context().newCDPSession(page);
-  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', ...places: number[]) =>
-    browser.send('Input.dispatchTouchEvent', { type, touchPoints: places.map((y) => ({ x: 180, y })) });
-  await touch('touchStart', fromY);
-  for (let step = 1; step <= 5; step += 1) await touch('touchMove', fromY + ((toY - fromY) * step) / 5);
-  await touch('touchEnd');
 }

@@ -46,6 +46,11 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
   await page.getByText(/Added 3 tracks.Removed 1 tracks.2 tracks unchanged/).waitFor();
   await button('默认收藏夹 5 tracks').waitFor();
+
+  await goTo('Home');
+  await page.getByRole('heading', { name: 'My Playlists' }).waitFor();
+  await button('Harbour Finds 3 tracks').waitFor();
+  await button('默认收藏夹 5 tracks').waitFor();
 });
 
 it('stops an import at Cancel, and lets it run on when its dialog is only closed', async ({ qor }) => {

@@ -13,7 +13,7 @@ import { preloadedSettingsProvider, preloadSettings } from './providers/settings
 import { logHostWarnings, logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
-import { loadPagesAhead } from './ui/navigation/routes';
+import { loadPagesAhead, routeFor } from './ui/navigation/routes';
 import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
 import { keepPressesSingle } from './ui/widgets/gestures/single-presses';
@@ -38,7 +38,11 @@ void start({ takeOver: false });
 
 /** Runs the application until another window takes over or the host ends. */
 async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
-  const [connection] = await Promise.all([connectToHost({ takeOver }), followDeviceLocale(browserPage)]);
+  const [connection] = await Promise.all([
+    connectToHost({ takeOver }),
+    followDeviceLocale(browserPage),
+    routeFor(window.location.pathname)?.code.load(),
+  ]);
   if (connection.kind !== 'connected') {
     showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
     return;
@@ -64,6 +68,8 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
 }
 
 async function loadTheRest(container: Container): Promise<void> {
+  // Measurements tell by it what was loaded for the first screen.
+  performance.mark('loading ahead');
   void loadPagesAhead();
   const { startBackgroundWork } = await import('./background-work');
   // A library that does not open is told of by the first screen.

@@ -2,6 +2,7 @@ import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playw
 import { type StandIn, startStandIn } from '../../stand-in/server';
 import { launchBrowser } from './launch-browser';
 import { headlessBrowserPath, printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
+import { beginAt, startOfJourney } from './start-of-journey';
 
 /** QOR on a data folder of its own, with the stand-in for its internet. */
 export class Qor {
@@ -30,8 +31,11 @@ export class Qor {
     return this.#host?.process.pid;
   }
 
-  /** Starts QOR unless it runs, and shows it in a window, in place of the one before. */
-  async open(window: BrowserContextOptions = {}): Promise<Page> {
+  /** Starts QOR unless it runs, and shows the page `at` a path in a window, in place of the one before. */
+  async open({
+    at = startOfJourney(this.folder),
+    ...window
+  }: BrowserContextOptions & { at?: string } = {}): Promise<Page> {
     await this.#window?.close();
     this.#host ??= runQor(this.folder, ['--no-window', ...this.options], {
       program: 'dist/e2e/host.js',
@@ -41,6 +45,7 @@ export class Qor {
     this.#window = await this.#browser.newContext({ locale: 'en', ...window });
     const page = await this.#window.newPage();
     page.on('pageerror', (error) => this.uncaughtErrors.push(error));
+    await page.addInitScript(beginAt, at);
     await page.goto(address);
     await page.getByRole('navigation').waitFor();
     return page;

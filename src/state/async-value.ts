@@ -12,8 +12,13 @@ export interface AsyncError {
   readonly error: unknown;
 }
 
+/** The data or the failure, also while it is loaded again; undefined before the first. */
+export function knownOf<T>(value: AsyncValue<T>): AsyncData<T> | AsyncError | undefined {
+  return value.status === 'loading' ? value.previous : value;
+}
+
 /** The data, also while it is loaded again; undefined while there is none. */
 export function dataOf<T>(value: AsyncValue<T>): T | undefined {
-  const known = value.status === 'loading' ? value.previous : value;
+  const known = knownOf(value);
   return known?.status === 'data' ? known.value : undefined;
 }

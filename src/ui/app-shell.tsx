@@ -1,8 +1,4 @@
 import { Box } from '@mui/material';
-import { useEffect, useEffectEvent } from 'react';
-import { playlistRepositoryProvider } from '../data/repositories/playlist-repository';
-import type { Container } from '../state/container';
-import { useContainer } from '../state/react';
 import { ResponsiveScaffold } from './layouts/responsive-scaffold';
 import { type Destination, destinationOf } from './navigation/destinations';
 import { useNavigation, usePageStack } from './navigation/navigation';
@@ -23,17 +19,6 @@ export function AppShell() {
   const isCovered = covering.length > 0;
   const top = framed.at(-1)?.path ?? '';
 
-  const container = useContainer();
-  const begin = useEffectEvent((path: string) => navigation.begin(path));
-  const isAtStart = pages.some(({ path }) => !routeFor(path));
-  useEffect(() => {
-    if (!isAtStart) return;
-    void startPath(container).then((path) => {
-      // The person may be on the way to another page by now.
-      if (!routeFor(window.location.pathname)) begin(path);
-    });
-  }, [isAtStart, container]);
-
   const select = ({ path }: Destination) => {
     dialogs.closeAll();
     navigation.begin(path);
@@ -43,7 +28,7 @@ export function AppShell() {
       <NetworkStatusBanner />
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
         <ResponsiveScaffold
-          selected={isAtStart ? undefined : destinationOf(top)}
+          selected={destinationOf(top)}
           onSelect={select}
           player={<MiniPlayerSwitch />}
           isCovered={isCovered}
@@ -55,13 +40,4 @@ export function AppShell() {
       </Box>
     </Box>
   );
-}
-
-/** The library greets whoever has playlists; whoever has none begins with a search. */
-async function startPath(container: Container): Promise<string> {
-  const playlists = await container.read(playlistRepositoryProvider).count();
-  const path = playlists > 0 ? '/library' : '/search';
-  // So that it shows at once.
-  await routeFor(path)?.code.load();
-  return path;
 }

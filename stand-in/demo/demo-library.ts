@@ -1,9 +1,10 @@
 import type { OpenDatabase } from '../../src/data/database/database';
 import { databaseProvider } from '../../src/data/database/database-provider';
+import { playHistorySchema } from '../../src/data/database/schemas/play-history-schema';
 import { LyricsMatch } from '../../src/data/models/lyrics-match';
+import { PlayHistory } from '../../src/data/models/play-history';
 import type { Track } from '../../src/data/models/track';
 import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
-import { PlayHistoryRepository } from '../../src/data/repositories/play-history-repository';
 import { PlaylistMutationRepository } from '../../src/data/repositories/playlist-mutation-repository';
 import { QueueRepository } from '../../src/data/repositories/queue-repository';
 import { RadioRepository } from '../../src/data/repositories/radio-repository';
@@ -18,7 +19,8 @@ import { openTestPlatform } from '../../testing/test-platform';
 import { songs } from '../music/songs';
 import type { StandIn } from '../server';
 
-const HOUR_MS = 3_600_000;
+const DAY_MS = 86_400_000;
+const SONG_MS = 240_000;
 const FAVORITES_LINK = 'https://space.bilibili.com/1/favlist?fid=1700301';
 
 /** Each playlist holds what a service finds for some words. */
@@ -30,8 +32,7 @@ const playlists = [
 
 /** Gives a new library playlists, stations, a queue and a history of some days. */
 export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
-  const historyMs = 60 * HOUR_MS;
-  const clock = new ManualClock(new Date(Date.now() - historyMs));
+  const clock = new ManualClock(new Date());
   const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
   await setLocale('en');
   const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
@@ -49,11 +50,7 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
     await container.read(importServiceFactoryProvider)().importFromUrl(FAVORITES_LINK, { useAuth: false });
     await leaveOffIn(database, tracks);
     await addStations(database, sources);
-    const plays = tracks.filter((_, index) => index % 3 !== 1);
-    for (const track of plays) {
-      await clock.advance(historyMs / plays.length);
-      await new PlayHistoryRepository(database).addHistory(track);
-    }
+    await addHistory(database, tracks);
   } finally {
     container.dispose();
     await close();
@@ -77,6 +74,17 @@ async function addLyrics(database: OpenDatabase, tracks: readonly Track[]): Prom
     const match = new LyricsMatch({ trackUniqueKey, lyricsSource: 'netease', externalId: `${song.netease.id}` });
     await new LyricsRepository(database).save(match);
   }
+}
+
+/** A few songs on each of some days, up to a moment ago. The first track is a favourite, heard before and after them. */
+async function addHistory(database: OpenDatabase, tracks: readonly Track[]): Promise<void> {
+  const favorite = tracks.slice(0, 1);
+  const plays = [0, 1, 2, 5, 9].flatMap((daysAgo, day) => {
+    const endMs = database.now().getTime() - daysAgo * DAY_MS;
+    const heard = [...favorite, ...tracks.filter((_, index) => index % 5 === 4 - day), ...favorite];
+    return heard.map((track, place) => PlayHistory.fromTrack(track, new Date(endMs - (place + 1) * SONG_MS)));
+  });
+  await database.collection(playHistorySchema).putMany(plays);
 }
 
 async function addStations(database: OpenDatabase, { liveSource }: SourceManager): Promise<void> {

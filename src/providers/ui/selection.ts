@@ -13,6 +13,7 @@ export type SelectionProvider = NotifierProvider<SelectionNotifier, SelectionSta
 
 /** Each page has a selection of its own, which ends when the page goes. */
 export const searchSelectionProvider = selectionProvider('searchSelection');
+export const exploreSelectionProvider = selectionProvider('exploreSelection');
 export const playlistDetailSelectionProvider = selectionProvider('playlistDetailSelection');
 
 function selectionProvider(name: string): SelectionProvider {

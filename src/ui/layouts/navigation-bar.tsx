@@ -4,7 +4,7 @@ import { type Destination, destinations } from '../navigation/destinations';
 import { RADIUS } from '../theme/layout';
 
 export interface DestinationsProps {
-  readonly selected: Destination | undefined;
+  readonly selected: Destination;
   readonly onSelect: (destination: Destination) => void;
 }
 

@@ -1,4 +1,6 @@
 import type { SvgIconComponent } from '@mui/icons-material';
+import HomeIcon from '@mui/icons-material/Home';
+import HomeOutlinedIcon from '@mui/icons-material/HomeOutlined';
 import LibraryMusicIcon from '@mui/icons-material/LibraryMusic';
 import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
@@ -18,7 +20,10 @@ export interface Destination {
   readonly SelectedIcon: SvgIconComponent;
 }
 
+const home: Destination = { path: '/', label: 'home', Icon: HomeOutlinedIcon, SelectedIcon: HomeIcon };
+
 export const destinations: readonly Destination[] = [
+  home,
   { path: '/search', label: 'search', Icon: SearchOutlinedIcon, SelectedIcon: SearchIcon },
   { path: '/queue', label: 'queue', Icon: QueueMusicOutlinedIcon, SelectedIcon: QueueMusicIcon },
   { path: '/library', label: 'library', Icon: LibraryMusicOutlinedIcon, SelectedIcon: LibraryMusicIcon },
@@ -26,10 +31,9 @@ export const destinations: readonly Destination[] = [
   { path: '/settings', label: 'settings', Icon: SettingsOutlinedIcon, SelectedIcon: SettingsIcon },
 ];
 
-/** The destination that a page belongs to; the first one for pages that belong to none. */
-export function destinationOf(path: string): Destination | undefined {
+/** The destination that a page belongs to; home for pages that belong to none. */
+export function destinationOf(path: string): Destination {
   return (
-    destinations.find((destination) => path === destination.path || path.startsWith(`${destination.path}/`)) ??
-    destinations[0]
+    destinations.find((destination) => path === destination.path || path.startsWith(`${destination.path}/`)) ?? home
   );
 }

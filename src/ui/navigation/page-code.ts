@@ -1,24 +1,24 @@
 import type { ComponentType } from 'react';
 
 /**
- * The code of a page, loaded when the page is first shown or ahead. A page whose code is there appears at once, where
- * React's `lazy` would show a placeholder first.
+ * The code of a page or of a part of one, loaded when that is first shown or ahead. A page whose code is there appears
+ * at once, where React's `lazy` would show a placeholder first.
  */
-export class PageCode {
-  readonly #import: () => Promise<ComponentType>;
-  #loading: Promise<ComponentType> | null = null;
-  #Page: ComponentType | null = null;
+export class PageCode<Props = object> {
+  readonly #import: () => Promise<ComponentType<Props>>;
+  #loading: Promise<ComponentType<Props>> | null = null;
+  #Page: ComponentType<Props> | null = null;
 
-  constructor(importPage: () => Promise<ComponentType>) {
+  constructor(importPage: () => Promise<ComponentType<Props>>) {
     this.#import = importPage;
   }
 
   /** Null until it is loaded. */
-  get Page(): ComponentType | null {
+  get Page(): ComponentType<Props> | null {
     return this.#Page;
   }
 
-  load(): Promise<ComponentType> {
+  load(): Promise<ComponentType<Props>> {
     this.#loading ??= this.#import().then((Page) => {
       this.#Page = Page;
       return Page;

@@ -1,4 +1,5 @@
 import { matchPath } from 'react-router';
+import { HomePage } from '../pages/home/home-page';
 import { PageCode } from './page-code';
 
 /** A view and the paths that lead to it. */
@@ -13,6 +14,13 @@ export interface Route {
 
 /** The first match counts. */
 const routes: readonly Route[] = [
+  // The first screen comes in one piece with the frame.
+  { path: '/', code: new PageCode(async () => HomePage) },
+  { path: '/explore', code: new PageCode(async () => (await import('../pages/explore/explore-page')).ExplorePage) },
+  {
+    path: '/history',
+    code: new PageCode(async () => (await import('../pages/history/play-history-page')).PlayHistoryPage),
+  },
   { path: '/search', code: new PageCode(async () => (await import('../pages/search/search-page')).SearchPage) },
   { path: '/queue', code: new PageCode(async () => (await import('../pages/queue/queue-page')).QueuePage) },
   { path: '/library', code: new PageCode(async () => (await import('../pages/library/library-page')).LibraryPage) },
@@ -120,7 +128,6 @@ const routes: readonly Route[] = [
   },
 ];
 
-/** None for "/", from which the shell leads on to the page to start with. */
 export function routeFor(path: string): Route | undefined {
   return routes.find((route) => matchPath(route.path, path));
 }

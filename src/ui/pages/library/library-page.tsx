@@ -7,7 +7,7 @@ import { Box, Button } from '@mui/material';
 import { useState } from 'react';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
-import { playlistListProvider } from '../../../providers/library/playlist-list';
+import { allPlaylistsProvider, playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer, useWatch } from '../../../state/react';
 import { useWindowClass } from '../../theme/use-window-width';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
@@ -79,7 +79,7 @@ function LibraryContent({ scroller, sortMode }: { scroller: HTMLElement; sortMod
   const container = useContainer();
   const { playlists, isLoading, error } = useWatch(playlistListProvider);
   if (isLoading) {
-    const retry = () => container.invalidate(playlistListProvider);
+    const retry = () => container.invalidate(allPlaylistsProvider);
     return error ? <ErrorDisplay type="general" message={error} onRetry={retry} /> : <LoadingPlaceholder />;
   }
   if (playlists.length === 0) return <EmptyLibrary />;

@@ -3,7 +3,8 @@ import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { useContainer } from '../../../state/react';
 import { DragMark, SortableCard, SortableCards } from '../../widgets/layout/sortable-cards';
 import { PlaylistCard } from '../../widgets/library/playlist-card';
-import { CardGrid, PlaylistCover } from './playlist-grid';
+import { PlaylistCover } from '../../widgets/library/stored-playlist-card';
+import { CardGrid } from './playlist-grid';
 
 /** The cards in the same places, to be dragged. Each drop is stored at once. */
 export function SortablePlaylistGrid({ playlists }: { playlists: readonly Playlist[] }) {

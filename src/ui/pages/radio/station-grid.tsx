@@ -1,14 +1,12 @@
 import { Box } from '@mui/material';
 import type { ComponentProps } from 'react';
 import { VirtuosoGrid } from 'react-virtuoso';
-import type { RadioStation } from '../../../data/models/radio-station';
 import { radioControllerProvider } from '../../../providers/radio/radio-controller';
 import { liveStationsFirst } from '../../../services/radio/radio-state';
 import { useContainer, useWatch } from '../../../state/react';
 import { DragMark, SortableCard, SortableCards } from '../../widgets/layout/sortable-cards';
-import { ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { PlayableStation } from '../../widgets/radio/playable-station';
 import { RadioStationCard } from '../../widgets/radio/radio-station-card';
-import { useStationMenu } from '../../widgets/radio/use-station-menu';
 
 /** `scroller` is the element that scrolls, with the grid in it. */
 export function StationGrid({ scroller }: { scroller: HTMLElement }) {
@@ -38,15 +36,6 @@ export function SortableStationGrid() {
         ))}
       </Grid>
     </SortableCards>
-  );
-}
-
-function PlayableStation({ station }: { station: RadioStation }) {
-  const radio = useContainer().read(radioControllerProvider.notifier);
-  return (
-    <ContextMenuRegion title={station.title} {...useStationMenu(station)}>
-      <RadioStationCard station={station} onClick={() => void radio.toggle(station)} />
-    </ContextMenuRegion>
   );
 }
 

@@ -1,7 +1,5 @@
-import PlayArrowIcon from '@mui/icons-material/PlayArrow';
-import { Box, CircularProgress } from '@mui/material';
+import { CircularProgress } from '@mui/material';
 import { memo } from 'react';
-import { formatCount } from '../../../core/formatting/count';
 import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { VideoPage } from '../../../data/models/video-detail';
@@ -15,6 +13,7 @@ import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
 import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
 import { SourceBadge } from '../../widgets/badges/source-badge';
+import { ViewCount } from '../../widgets/badges/view-count';
 import { VipBadge } from '../../widgets/badges/vip-badge';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { ContextMenuRegion } from '../../widgets/menus/action-menu';
@@ -74,15 +73,6 @@ function PartsOfVideo({ sourceId, count }: { sourceId: string; count: number }) 
   const isLoading = useWatch(videoPartsProvider, ({ loading }) => loading.has(sourceId));
   if (isLoading) return <CircularProgress size={12} sx={{ flexShrink: 0 }} />;
   return count > 1 && <PartCount count={count} />;
-}
-
-function ViewCount({ count }: { count: number }) {
-  return (
-    <Box component="span" sx={{ display: 'flex', alignItems: 'center' }}>
-      <PlayArrowIcon sx={{ fontSize: 14 }} />
-      {formatCount(count)}
-    </Box>
-  );
 }
 
 interface VideoPartRowProps {

@@ -4,7 +4,7 @@ import type { SourceId } from '../../../data/sources/capabilities';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
-import { dragScroll } from '../../widgets/gestures/drag-scroll';
+import { ChipStrip } from '../../widgets/menus/chip-strip';
 import { ChoiceChip } from '../../widgets/menus/choice-chip';
 import { SortButton } from './sort-button';
 
@@ -23,25 +23,15 @@ export function SearchFilters() {
     ['youtube', youtube],
     ['netease', netease],
   ];
+  // The divider has a place too.
+  const selectedIndex = selectedRooms
+    ? sources.length + 1 + liveRoomFilters.indexOf(selectedRooms)
+    : sources.findIndex(([source]) => source === selected);
   const select = (selectedSource: SourceId | null, liveRoomFilter: LiveRoomFilter | null = null) =>
     void container.read(searchProvider.notifier).setFilters({ selectedSource, liveRoomFilter });
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', height: 40, gap: 1 }}>
-      <Box
-        {...dragScroll}
-        role="group"
-        sx={{
-          flex: 1,
-          height: 40,
-          display: 'flex',
-          alignItems: 'center',
-          gap: 1,
-          pr: 3,
-          overflowX: 'auto',
-          scrollbarWidth: 'none',
-          maskImage: 'linear-gradient(to right, #000 calc(100% - 24px), transparent)',
-        }}
-      >
+      <ChipStrip shownIndex={selectedIndex}>
         {sources.map(([source, name]) => (
           <ChoiceChip
             key={name}
@@ -59,7 +49,7 @@ export function SearchFilters() {
             onClick={() => select('bilibili', filter)}
           />
         ))}
-      </Box>
+      </ChipStrip>
       {selectedRooms === null && <SortButton />}
     </Box>
   );

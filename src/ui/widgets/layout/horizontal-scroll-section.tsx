@@ -49,7 +49,7 @@ function Strip({ itemWidth, children }: HorizontalScrollSectionProps) {
       }}
     >
       {Children.map(children, (child) => (
-        <Box sx={{ width: itemWidth, flexShrink: 0 }}>{child}</Box>
+        <div style={{ width: itemWidth, flexShrink: 0 }}>{child}</div>
       ))}
     </Box>
   );

@@ -1,24 +1,13 @@
-import CloseIcon from '@mui/icons-material/Close';
-import DeselectIcon from '@mui/icons-material/Deselect';
-import SelectAllIcon from '@mui/icons-material/SelectAll';
-import { Box, Typography } from '@mui/material';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { type SelectionProvider, selectionOf } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { isMultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
-import { useBackCloses, useEscapeLeaves } from '../../navigation/overlays';
-import { PageHeader } from '../layout/page-header';
-import { ActionMenuButton, type MenuAction } from '../menus/action-menu';
-import { ToolButton } from '../menus/tool-button';
+import { SelectionBar, type SelectionBarLooks } from '../layout/selection-bar';
+import type { MenuAction } from '../menus/action-menu';
 
-export interface SelectionModeAppBarProps extends SelectionActionsProps {
-  /** The heights of the header that it replaces, so that the rows below stay where they are. */
-  readonly height?: 56 | 72 | 112;
-}
-
-interface SelectionActionsProps {
+export interface SelectionModeAppBarProps extends SelectionBarLooks {
   readonly provider: SelectionProvider;
   /** Every track that the page shows. */
   readonly allTracks: readonly Track[];
@@ -28,43 +17,18 @@ interface SelectionActionsProps {
   readonly onPageAction?: (id: string, tracks: readonly Track[]) => void;
 }
 
-/** The header of a page while tracks are being selected. Back and Escape leave selection mode. */
-export function SelectionModeAppBar({ height = 56, ...props }: SelectionModeAppBarProps) {
-  const t = useTexts();
-  const selection = useContainer().read(props.provider.notifier);
-  const count = useWatch(props.provider, ({ selected }) => selected.size);
-  const exit = () => selection.exitSelectionMode();
-  useBackCloses(true, exit);
-  useEscapeLeaves(exit);
-  const title = (
-    <Typography variant="h6" component="h1" noWrap>
-      {t.selectionMode.selectedItems({ count })}
-    </Typography>
-  );
-  return (
-    <PageHeader
-      isRaised
-      leading={<ToolButton label={t.selectionMode.exitMode} Icon={CloseIcon} onClick={exit} />}
-      title={height < 112 && <Box sx={{ height, display: 'flex', alignItems: 'center' }}>{title}</Box>}
-      actions={<SelectionActions {...props} />}
-    >
-      {height === 112 && <Box sx={{ height: 56, px: 2, pt: 0.5 }}>{title}</Box>}
-    </PageHeader>
-  );
-}
-
-/** Selects all or none, and does something with what is selected. */
-function SelectionActions({
+/** The header of a page while tracks are being selected. */
+export function SelectionModeAppBar({
   provider,
   allTracks,
   trackActions,
   pageActions = [],
   onPageAction,
-}: SelectionActionsProps) {
+  ...looks
+}: SelectionModeAppBarProps) {
   const t = useTexts();
   const state = useWatch(provider);
   const selection = useContainer().read(provider.notifier);
-  const areAllSelected = selectionOf(state, allTracks) === 'all';
   const run = async (id: string) => {
     const tracks = [...state.selected.values()];
     if (isMultiTrackAction(id)) {
@@ -75,20 +39,19 @@ function SelectionActions({
     }
   };
   return (
-    <>
-      <ToolButton
-        label={areAllSelected ? t.selectionMode.deselectAll : t.selectionMode.selectAll}
-        Icon={areAllSelected ? DeselectIcon : SelectAllIcon}
-        onClick={() => (areAllSelected ? selection.deselectAll() : selection.selectAll(allTracks))}
-      />
-      <ActionMenuButton
-        isDisabled={state.selected.size === 0}
-        actions={() => [
-          ...multiTrackMenu(t),
-          ...pageActions.map((action, index) => (index === 0 ? { ...action, startsGroup: true } : action)),
-        ]}
-        onSelect={(id) => void run(id)}
-      />
-    </>
+    <SelectionBar
+      {...looks}
+      title={t.selectionMode.selectedItems({ count: state.selected.size })}
+      hasSelection={state.selected.size > 0}
+      areAllSelected={selectionOf(state, allTracks) === 'all'}
+      onSelectAll={() => selection.selectAll(allTracks)}
+      onDeselectAll={() => selection.deselectAll()}
+      onExit={() => selection.exitSelectionMode()}
+      actions={() => [
+        ...multiTrackMenu(t),
+        ...pageActions.map((action, index) => (index === 0 ? { ...action, startsGroup: true } : action)),
+      ]}
+      onSelect={(id) => void run(id)}
+    />
   );
 }

@@ -1,14 +1,14 @@
-import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
-import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
 import { Box, ButtonBase, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
 import { formatDuration } from '../../../core/formatting/duration';
 import { RADIUS } from '../../theme/layout';
 import { rowFocus } from '../gestures/row-focus';
+import { checkboxOf, type RowSelection, SelectionIcon } from './selection-icon';
 
 export interface TrackRowProps {
+  /** Before the cover, such as a place in a chart. */
+  readonly prefix?: ReactNode;
   /** A cover, or the number of a part. */
   readonly leading: ReactNode;
   readonly title: string;
@@ -18,12 +18,14 @@ export interface TrackRowProps {
   readonly subtitleIcon?: ReactNode;
   /** Small things behind the subtitle, in a column of their own where there is room. */
   readonly facts?: ReactNode;
+  /** Where room is short the subtitle gives way, and not the facts. */
+  readonly keepsFacts?: boolean;
   readonly durationMs: number | null;
   /** Buttons beside the row. */
   readonly actions?: ReactNode;
   readonly isPlaying?: boolean;
   /** Given while tracks are being selected: the row is a check box then. */
-  readonly selection?: 'all' | 'some' | 'none' | undefined;
+  readonly selection?: RowSelection | undefined;
   /** One part of the video above it. Its title has the room of subtitle and facts, which it lacks. */
   readonly isPart?: boolean;
   /** Where a press does something else, as for a row that opens its parts. */
@@ -36,21 +38,17 @@ const MEDIUM = '@container (min-width: 600px)';
 const WIDE = '@container (min-width: 920px)';
 
 const LINE = { display: 'flex', alignItems: 'center', gap: 0.75, minWidth: 0 } as const;
-const ARIA_CHECKED = { all: true, some: 'mixed', none: false } as const;
-const SELECTION_MARKS = {
-  all: { Icon: CheckCircleIcon, color: 'primary.main' },
-  some: { Icon: RemoveCircleOutlineIcon, color: 'primary.main' },
-  none: { Icon: CircleOutlinedIcon, color: 'outline' },
-} as const;
 
 /** A track, a video or one of its parts in a list. */
 export function TrackRow({
+  prefix,
   leading,
   title,
   badge,
   subtitle,
   subtitleIcon,
   facts,
+  keepsFacts = false,
   durationMs,
   actions,
   isPlaying = false,
@@ -80,7 +78,7 @@ export function TrackRow({
     >
       <ButtonBase
         {...rowFocus}
-        {...(selection && { role: 'checkbox', 'aria-checked': ARIA_CHECKED[selection] })}
+        {...(selection && checkboxOf(selection))}
         aria-current={isPlaying || undefined}
         onClick={onClick}
         sx={{
@@ -96,6 +94,7 @@ export function TrackRow({
           textAlign: 'left',
         }}
       >
+        {prefix}
         <Box sx={{ position: 'relative', flexShrink: 0, width: 48, display: 'grid', justifyItems: 'center' }}>
           {leading}
           {!hidesPlayHint && !isPlaying && !selection && <PlayHint />}
@@ -135,7 +134,7 @@ export function TrackRow({
                 </Typography>
               </Box>
             )}
-            {facts && <Facts>{facts}</Facts>}
+            {facts && <Facts areKept={keepsFacts}>{facts}</Facts>}
           </Box>
           {durationMs !== null && (
             <Typography
@@ -160,14 +159,14 @@ export function TrackRow({
 }
 
 /** Those that find no room beside the subtitle are left out, the last one first. */
-function Facts({ children }: { children: ReactNode }) {
+function Facts({ areKept, children }: { areKept: boolean; children: ReactNode }) {
   return (
     <Box
       sx={{
         ...LINE,
         gridArea: 'facts',
         flexWrap: 'wrap',
-        flexShrink: 1000,
+        flexShrink: areKept ? 0 : 1000,
         minWidth: 16,
         height: 20,
         overflow: 'hidden',
@@ -206,7 +205,10 @@ function PlayHint() {
   );
 }
 
-function SelectionMark({ selection }: { selection: NonNullable<TrackRowProps['selection']> }) {
-  const { Icon, color } = SELECTION_MARKS[selection];
-  return <Icon sx={{ position: 'absolute', right: 12, color, pointerEvents: 'none' }} />;
+function SelectionMark({ selection }: { selection: RowSelection }) {
+  return (
+    <Box sx={{ position: 'absolute', right: 12, display: 'flex', pointerEvents: 'none' }}>
+      <SelectionIcon selection={selection} />
+    </Box>
+  );
 }

@@ -1,4 +1,5 @@
 import GraphicEqIcon from '@mui/icons-material/GraphicEq';
+import HistoryIcon from '@mui/icons-material/History';
 import MyLocationIcon from '@mui/icons-material/MyLocation';
 import { useTexts } from '../../../../i18n/use-texts';
 import { playbackSettingsProvider } from '../../../../providers/audio/playback-settings';
@@ -14,6 +15,7 @@ export function PlaybackSection() {
   return (
     <SettingsSection title={t.settings.playback}>
       <NavigationTile Icon={GraphicEqIcon} {...t.settings.audioQuality} path="/settings/audio" />
+      <NavigationTile Icon={HistoryIcon} {...t.settings.playHistory} path="/history" />
       <AutoScrollTile />
       <RememberPositionTile />
       <AutoMatchLyricsTile />

@@ -1,0 +1,51 @@
+import { fillLargeLibrary } from './library';
+import { measureInQor } from './prepared-library';
+import { median, type Print } from './timing';
+
+const ROUNDS = 7;
+const FRAME_LIMIT_MS = 32;
+
+/** The history's page over 100,000 plays, in a real browser. */
+export async function benchHistory(print: Print): Promise<void> {
+  await measureInQor(
+    ({ database }) => fillLargeLibrary(database),
+    async (page) => {
+      const times: number[] = [];
+      for (let round = 0; round < ROUNDS; round += 1) {
+        await page.goto(new URL('/', page.url()).href);
+        // By then the pages are loaded ahead.
+        await page.waitForTimeout(2500);
+        times.push(await page.getByRole('button', { name: 'View All' }).last().evaluate(pressAndWait));
+      }
+      print(`first rows of a history of 100,000 plays: ${median(times).toFixed(0)} ms`);
+      const frames = await page.locator('[data-virtuoso-scroller]').evaluate(scrollAndTime);
+      const slow = frames.filter((frameMs) => frameMs > FRAME_LIMIT_MS).length;
+      print(
+        `scrolling, ${frames.length} frames: ${median(frames).toFixed(0)} ms each, the longest ${Math.max(...frames).toFixed(0)} ms, ${slow} above ${FRAME_LIMIT_MS} ms`,
+      );
+    },
+  );
+}
+
+/** Runs in the page. */
+async function pressAndWait(link: Element): Promise<number> {
+  const start = performance.now();
+  (link as HTMLElement).click();
+  while (!document.querySelector('[data-index="1"]')?.checkVisibility({ visibilityProperty: true })) {
+    await new Promise(requestAnimationFrame);
+  }
+  return performance.now() - start;
+}
+
+/** Runs in the page. A row a frame, as a brisk turn of the wheel does. */
+async function scrollAndTime(list: Element): Promise<number[]> {
+  const frames: number[] = [];
+  let before = await new Promise<number>(requestAnimationFrame);
+  while (frames.length < 400) {
+    list.scrollTop += 64;
+    const now = await new Promise<number>(requestAnimationFrame);
+    frames.push(now - before);
+    before = now;
+  }
+  return frames;
+}

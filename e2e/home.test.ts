@@ -1,0 +1,135 @@
+import type { Locator, Page } from 'playwright-core';
+import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
+import { drawFinger } from './tools/draw-finger';
+import { it } from './tools/journey';
+
+const BILIBILI_CHART = '/x/web-interface/ranking/v2';
+const WITHIN = { timeout: 15_000 };
+
+it('opens on the home page without waiting for a chart, and nothing moves when it comes', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  let answer = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  qor.standIn.control.fail[BILIBILI_CHART] = { heldUntil };
+  const page = await qor.open({ at: '/', viewport: { width: 1000, height: 1800 } });
+  const placesOfSections = () =>
+    page.getByRole('heading', { level: 2 }).evaluateAll((all) => all.map((one) => one.getBoundingClientRect().top));
+  await section(page, 'My Playlists')
+    .getByRole('button', { name: /^Night Ferry/ })
+    .waitFor();
+  const places = await placesOfSections();
+  expect(places).toHaveLength(6);
+  answer();
+  const chart = page.getByRole('group', { name: 'Bilibili' });
+  await chart.getByRole('button', { name: /^5 / }).waitFor();
+  await section(page, 'Radio')
+    .getByRole('button', { name: /Late Night Piano Radio/ })
+    .waitFor();
+  await rowsOf(section(page, 'Recently Played')).first().waitFor();
+  expect(await placesOfSections()).toEqual(places);
+
+  const nowPlaying = rowsOf(section(page, 'Now Playing'));
+  const second = rowsOf(section(page, 'Up Next')).nth(1);
+  const [title = ''] = (await second.innerText()).split('\n');
+  await second.click();
+  await nowPlaying.getByText(title).waitFor();
+  await rowsOf(section(page, 'Recently Played')).first().getByText(title).waitFor();
+
+  await page.getByRole('button', { name: /Late Night Piano Radio/ }).click();
+  await page
+    .getByRole('region', { name: 'Now playing' })
+    .getByText(/Late Night Piano Radio/)
+    .waitFor();
+  await nowPlaying.getByRole('img', { name: 'Play' }).click();
+  await nowPlaying.getByRole('img', { name: 'Pause' }).waitFor();
+  await page.getByRole('region', { name: 'Now playing' }).getByText(title).waitFor();
+});
+
+it('fetches a failed chart again, keeps it through a failed pull, and queues the tab that is shown', async ({
+  qor,
+}) => {
+  const { fail } = qor.standIn.control;
+  fail[BILIBILI_CHART] = 404;
+  const page = await qor.open({ at: '/', viewport: { width: 360, height: 800 }, hasTouch: true });
+  await page.getByRole('button', { name: 'View All' }).click();
+  const panel = page.getByRole('tabpanel');
+  await panel.getByText('Load failed').waitFor();
+  delete fail[BILIBILI_CHART];
+  await panel.getByRole('button', { name: 'Retry' }).click();
+  const first = await rowsOf(panel).first().innerText();
+
+  let answer = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  fail[BILIBILI_CHART] = { status: 404, heldUntil };
+  await drawFinger(page, { x: 180, y: 200 }, { x: 180, y: 400 });
+  await panel.getByRole('progressbar').waitFor();
+  answer();
+  await panel.getByRole('progressbar').waitFor({ state: 'detached' });
+  expect(await rowsOf(panel).first().innerText()).toBe(first);
+
+  await rowsOf(panel).first().click({ delay: 700 });
+  await drawFinger(page, { x: 300, y: 300 }, { x: 60, y: 300 });
+  await page.getByRole('tab', { name: 'YouTube', selected: true }).waitFor();
+  await page.getByRole('heading', { name: 'Selected 1 items' }).waitFor();
+  await page.getByRole('button', { name: 'Select all', exact: true }).click();
+  await page.getByRole('button', { name: 'Deselect all' }).waitFor();
+  const count = Number((await page.getByRole('heading', { name: /^Selected/ }).innerText()).replace(/\D/g, ''));
+  await page.locator('header').getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Add to queue' }).click();
+  await page.getByText(new RegExp(`Added ${count} .*queue`)).waitFor();
+  await page.getByRole('heading', { name: 'Explore' }).waitFor();
+});
+
+it('searches the history, and deletes a selection, the plays of a track and all', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open({ at: '/settings' });
+  const main = page.getByRole('main');
+  const button = (name: string | RegExp) => main.getByRole('button', { name });
+  const choose = async (item: string) => {
+    await main.locator('header').getByRole('button', { name: 'More' }).click();
+    await page.getByRole('menuitem', { name: item }).click();
+  };
+  const confirm = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
+  const plays = page.locator('[data-index] [data-row-focus]:not([aria-expanded])');
+  const total = async () => Number((await main.getByText(/^All \d+ tracks$/).innerText()).replace(/\D/g, ''));
+  await button(/^Play History/).click();
+  await plays.first().waitFor();
+  await expect.poll(total, WITHIN).toBeGreaterThan(10);
+  const atFirst = await total();
+
+  // One of the two is hidden by then.
+  await plays.filter({ hasText: 'YouTube' }).first().click({ delay: 700 });
+  await plays.filter({ hasText: 'NetEase' }).first().click();
+  await main.getByRole('group').getByRole('button', { name: 'YouTube' }).click();
+  await choose('Delete record');
+  await page.getByText('2 records deleted').waitFor();
+  await expect.poll(total, WITHIN).toBe(atFirst - 2);
+
+  await main.getByRole('group').getByRole('button', { name: 'All' }).click();
+  await button('Search').click();
+  await page.keyboard.type('no such song');
+  await main.getByText('No play history').waitFor();
+  await page.keyboard.press('Escape');
+  await plays.first().click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Delete all records for this track' }).click();
+  await confirm('Delete');
+  await page.getByText('11 records deleted').waitFor();
+
+  await choose('Clear all history');
+  await confirm('Clear');
+  await main.getByText('No play history').waitFor();
+  await expect.poll(total, WITHIN).toBe(0);
+});
+
+function section(page: Page, name: string): Locator {
+  return page.locator('main section', { has: page.getByRole('heading', { name }) });
+}
+
+function rowsOf(list: Locator): Locator {
+  return list.locator('[data-row-focus]');
+}

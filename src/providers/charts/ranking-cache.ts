@@ -1,0 +1,130 @@
+import { Logger } from '../../core/logging/logger';
+import type { Track } from '../../data/models/track';
+import type { RankingSource } from '../../data/sources/capabilities';
+import { sourceManagerProvider } from '../../data/sources/source-manager';
+import type { Timer } from '../../platform/clock';
+import { platformProvider } from '../../platform-provider';
+import { Notifier } from '../../state/notifier';
+import { notifierProvider } from '../../state/provider';
+import { type RefreshIntervals, refreshIntervalsProvider } from '../settings/refresh';
+import { connectivityProvider } from '../system/connectivity';
+
+const INITIAL_LOAD_TIMEOUT_MS = 5000;
+const DEFAULT_INTERVAL_MS = 3_600_000;
+
+const log = new Logger('RankingCacheService');
+
+export interface Chart {
+  /** The last that came; a failure leaves them. */
+  readonly tracks: readonly Track[];
+  /** Whether tracks have ever come, or the news that there are none. */
+  readonly isLoaded: boolean;
+  /** Why the latest request failed. */
+  readonly error: string | null;
+}
+
+export interface RankingCacheState {
+  /** Of the services that have answered, by their ids. */
+  readonly charts: ReadonlyMap<string, Chart>;
+  /** Until all services have answered once, but for five seconds at most. */
+  readonly isInitialLoading: boolean;
+}
+
+const awaitedChart: Chart = { tracks: [], isLoaded: false, error: null };
+
+export function chartOf({ charts }: RankingCacheState, sourceId: string): Chart {
+  return charts.get(sourceId) ?? awaitedChart;
+}
+
+export const rankingCacheServiceProvider = notifierProvider('rankingCacheService', () => new RankingCacheService());
+
+/** The charts of all services: fetched at the first read, at the stored interval, and when the network returns. */
+export class RankingCacheService extends Notifier<RankingCacheState> {
+  #sources: ReadonlyMap<string, RankingSource> = new Map();
+  /** Counts the requests to each service, of which only the newest is heard. */
+  readonly #generations = new Map<string, number>();
+  #intervalMs = DEFAULT_INTERVAL_MS;
+  #timer: Timer | null = null;
+
+  protected build(): RankingCacheState {
+    const { ref } = this;
+    this.#bindSources();
+    this.#followInterval(ref.read(refreshIntervalsProvider));
+    ref.listen(refreshIntervalsProvider, (intervals) => this.#followInterval(intervals));
+    ref.onDispose(
+      ref.read(connectivityProvider.notifier).onNetworkRecovered.listen(() => {
+        log.info('[RankingCache] 網絡恢復，重新獲取排行榜緩存');
+        void this.#refreshAll();
+      }),
+    );
+    ref.onDispose(() => this.#timer?.cancel());
+    void this.#initialize();
+    return { charts: new Map(), isInitialLoading: true };
+  }
+
+  /** A service's failure is kept with its chart, and not thrown. */
+  async refreshSource(sourceId: string): Promise<void> {
+    const { ref } = this;
+    const source = this.#sources.get(sourceId);
+    if (!source) throw new Error(`Ranking source not registered: ${sourceId}`);
+    const generation = (this.#generations.get(sourceId) ?? 0) + 1;
+    this.#generations.set(sourceId, generation);
+    const isCurrent = () => ref.mounted && this.#generations.get(sourceId) === generation;
+    try {
+      const tracks = await source.getRankingTracks(source.defaultRankingRequest);
+      if (!isCurrent()) return;
+      this.#updateSource(sourceId, { tracks, isLoaded: true, error: null });
+      log.debug(`[RankingCache] ${source.rankingLabel} 緩存已刷新: ${tracks.length} 首`);
+    } catch (error) {
+      if (!isCurrent()) return;
+      this.#updateSource(sourceId, { error: String(error) });
+      log.warning(`[RankingCache] ${source.rankingLabel} 刷新失敗: ${error}`);
+    }
+  }
+
+  #bindSources(): void {
+    const manager = this.ref.watch(sourceManagerProvider);
+    const sources = manager.registeredSourceTypes.flatMap((id) => manager.rankingSource(id) ?? []);
+    if (sources.length === 0) throw new Error('No ranking source registered');
+    this.#sources = new Map(sources.map((source) => [source.sourceId, source]));
+  }
+
+  /** What takes longer than the limit still arrives. */
+  async #initialize(): Promise<void> {
+    const { ref } = this;
+    const endInitialLoad = () => {
+      if (!ref.mounted || !this.state.isInitialLoading) return;
+      this.state = { ...this.state, isInitialLoading: false };
+      this.#startRefreshTimer();
+    };
+    const limit = ref.read(platformProvider).clock.after(INITIAL_LOAD_TIMEOUT_MS, () => {
+      log.warning(`[RankingCache] 初始加載超時（${INITIAL_LOAD_TIMEOUT_MS / 1000}秒）`);
+      endInitialLoad();
+    });
+    ref.onDispose(() => limit.cancel());
+    await this.#refreshAll();
+    limit.cancel();
+    endInitialLoad();
+  }
+
+  async #refreshAll(): Promise<void> {
+    await Promise.all([...this.#sources.keys()].map((id) => this.refreshSource(id)));
+  }
+
+  #followInterval(intervals: RefreshIntervals | null): void {
+    const intervalMs = intervals ? intervals.rankingRefreshIntervalMinutes * 60_000 : this.#intervalMs;
+    if (intervalMs === this.#intervalMs) return;
+    this.#intervalMs = intervalMs;
+    this.#startRefreshTimer();
+  }
+
+  #startRefreshTimer(): void {
+    this.#timer?.cancel();
+    this.#timer = this.ref.read(platformProvider).clock.every(this.#intervalMs, () => void this.#refreshAll());
+  }
+
+  #updateSource(sourceId: string, changes: Partial<Chart>): void {
+    const chart = { ...chartOf(this.state, sourceId), ...changes };
+    this.state = { ...this.state, charts: new Map(this.state.charts).set(sourceId, chart) };
+  }
+}

@@ -1,0 +1,104 @@
+import DeleteOutlineIcon from '@mui/icons-material/DeleteOutlineOutlined';
+import DeleteSweepIcon from '@mui/icons-material/DeleteSweep';
+import { useMemo } from 'react';
+import { Logger } from '../../core/logging/logger';
+import { type ToastService, toastServiceProvider } from '../../core/toasts/toast-service';
+import type { PlayHistory } from '../../data/models/play-history';
+import {
+  type PlayHistoryRepository,
+  playHistoryRepositoryProvider,
+} from '../../data/repositories/play-history-repository';
+import { t } from '../../i18n/texts';
+import type { Texts } from '../../i18n/zh-cn';
+import { useContainer } from '../../state/react';
+import { type Step, showConfirmDestructiveDialog } from '../widgets/dialogs/confirm-dialog';
+import { useDialogs } from '../widgets/dialogs/dialog-host';
+import type { MenuAction } from '../widgets/menus/action-menu';
+import type { TrackActionCoordinator } from './track-action-coordinator';
+import { type TrackAction, trackMenu } from './track-actions';
+import { useTrackActions } from './use-track-actions';
+
+const log = new Logger('PlayHistory');
+
+export type PlayHistoryAction = TrackAction | 'delete' | 'delete_all';
+
+/** The menu of one play, in the history and on the home page. */
+export function playHistoryMenu(texts: Texts): readonly MenuAction<PlayHistoryAction>[] {
+  const { deleteThisRecord, deleteAllForTrack } = texts.playHistoryPage;
+  return [
+    ...trackMenu(texts),
+    { id: 'delete', icon: DeleteOutlineIcon, label: deleteThisRecord, destructive: true, startsGroup: true },
+    { id: 'delete_all', icon: DeleteSweepIcon, label: deleteAllForTrack, destructive: true },
+  ];
+}
+
+/** One for a page, not for a row. */
+export function usePlayHistoryActions(): PlayHistoryActions {
+  const container = useContainer();
+  const dialogs = useDialogs();
+  const tracks = useTrackActions();
+  return useMemo(
+    () =>
+      new PlayHistoryActions({
+        tracks,
+        history: container.read(playHistoryRepositoryProvider),
+        toasts: container.read(toastServiceProvider),
+        confirm: (step) => showConfirmDestructiveDialog(dialogs, step),
+      }),
+    [container, dialogs, tracks],
+  );
+}
+
+interface PlayHistoryTools {
+  readonly tracks: TrackActionCoordinator;
+  readonly history: PlayHistoryRepository;
+  readonly toasts: ToastService;
+  readonly confirm: (step: Step) => Promise<boolean>;
+}
+
+/** Does what was chosen for plays, and tells how a deletion went. */
+export class PlayHistoryActions {
+  readonly #tools: PlayHistoryTools;
+
+  constructor(tools: PlayHistoryTools) {
+    this.#tools = tools;
+  }
+
+  handle(action: PlayHistoryAction, play: PlayHistory): Promise<void> {
+    if (action === 'delete') return this.#delete(play);
+    if (action === 'delete_all') return this.#deleteAllForTrack(play);
+    return this.#tools.tracks.handleSingle(action, play.toTrack());
+  }
+
+  async clearAll(): Promise<void> {
+    const { clearAllHistory: title, clearAllConfirm: content, clearButton, toastCleared } = t.playHistoryPage;
+    if (!(await this.#tools.confirm({ title, content, confirmLabel: clearButton }))) return;
+    await this.#tell(this.#tools.history.clearAllHistory(), () => toastCleared);
+  }
+
+  /** For a deletion that answers how many plays went. */
+  tellDeleted(deletion: Promise<number>): Promise<void> {
+    return this.#tell(deletion, (n) => t.playHistoryPage.toastDeletedCount({ n }));
+  }
+
+  async #delete({ id, title }: PlayHistory): Promise<void> {
+    const { deleteThisRecord, deleteButton, toastDeletedRecord } = t.playHistoryPage;
+    const step = { title: deleteThisRecord, content: t.radio.deleteConfirm({ title }), confirmLabel: deleteButton };
+    if (await this.#tools.confirm(step))
+      await this.#tell(this.#tools.history.deleteHistory(id), () => toastDeletedRecord);
+  }
+
+  async #deleteAllForTrack({ trackKey, title }: PlayHistory): Promise<void> {
+    const { deleteAllTitle, deleteAllConfirm, deleteButton } = t.playHistoryPage;
+    const step = { title: deleteAllTitle, content: deleteAllConfirm({ title }), confirmLabel: deleteButton };
+    if (await this.#tools.confirm(step)) await this.tellDeleted(this.#tools.history.deleteAllForTrack(trackKey));
+  }
+
+  async #tell<T>(deletion: Promise<T>, success: (outcome: T) => string): Promise<void> {
+    try {
+      this.#tools.toasts.showSuccess(success(await deletion));
+    } catch (error) {
+      this.#tools.toasts.showFailure(log, error);
+    }
+  }
+}

@@ -1,0 +1,46 @@
+import CalendarIcon from '@mui/icons-material/CalendarTodayOutlined';
+import { Box } from '@mui/material';
+import { useRef } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import { platformProvider } from '../../../platform-provider';
+import { playHistoryPageProvider } from '../../../providers/history/play-history-page';
+import { useContainer, useWatch } from '../../../state/react';
+import { ToolButton } from '../../widgets/menus/tool-button';
+import { twoDigits } from './history-dates';
+
+const FIRST_DAY = '2020-01-01';
+
+/** Opens the browser's own calendar, which hangs on an unseen field below the button. */
+export function DayButton() {
+  const texts = useTexts().playHistoryPage;
+  const container = useContainer();
+  const field = useRef<HTMLInputElement>(null);
+  const selected = useWatch(playHistoryPageProvider, ({ selectedDate }) => selectedDate);
+  const open = () => {
+    if (!field.current) return;
+    field.current.max = fieldValueOf(container.read(platformProvider).clock.now());
+    field.current.showPicker();
+  };
+  // Without a time it would be read as a day in Greenwich.
+  const select = (value: string) =>
+    container.read(playHistoryPageProvider.notifier).setSelectedDate(value ? new Date(`${value}T00:00`) : null);
+  return (
+    <Box sx={{ position: 'relative' }}>
+      <ToolButton label={texts.selectDate} Icon={CalendarIcon} onClick={open} />
+      <input
+        ref={field}
+        type="date"
+        aria-label={texts.selectDateHelp}
+        tabIndex={-1}
+        min={FIRST_DAY}
+        value={selected ? fieldValueOf(selected) : ''}
+        onChange={(event) => select(event.target.value)}
+        style={{ position: 'absolute', right: 0, bottom: 0, width: 160, opacity: 0, pointerEvents: 'none' }}
+      />
+    </Box>
+  );
+}
+
+function fieldValueOf(day: Date): string {
+  return `${day.getFullYear()}-${twoDigits(day.getMonth() + 1)}-${twoDigits(day.getDate())}`;
+}

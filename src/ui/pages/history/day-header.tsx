@@ -1,0 +1,63 @@
+import ExpandLessIcon from '@mui/icons-material/ExpandLess';
+import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
+import { Box, ButtonBase, IconButton, Typography } from '@mui/material';
+import { useTexts } from '../../../i18n/use-texts';
+import { platformProvider } from '../../../platform-provider';
+import type { HistoryDateHeaderRow } from '../../../providers/history/history-timeline';
+import { playHistoryPageProvider, selectionOfPlays } from '../../../providers/history/play-history-page';
+import { useContainer, useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { rowFocus } from '../../widgets/gestures/row-focus';
+import { checkboxOf, SelectionIcon } from '../../widgets/tracks/selection-icon';
+import { dayLabel } from './history-dates';
+
+export interface DayHeaderProps extends HistoryDateHeaderRow {
+  readonly isCollapsed: boolean;
+  readonly onToggle: () => void;
+}
+
+/** Shows and hides the plays of its day. In selection mode, a check box beside it stands for all of them. */
+export function DayHeader({ day, plays, isCollapsed, onToggle }: DayHeaderProps) {
+  const t = useTexts();
+  const container = useContainer();
+  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, plays));
+  const label = dayLabel(new Date(day), container.read(platformProvider).clock.now());
+  const Arrow = isCollapsed ? ExpandMoreIcon : ExpandLessIcon;
+  return (
+    <Box sx={{ display: 'flex', px: 1, py: 0.5 }}>
+      <ButtonBase
+        {...rowFocus}
+        aria-expanded={!isCollapsed}
+        onClick={onToggle}
+        sx={{
+          flex: 1,
+          height: 40,
+          pl: 1,
+          pr: 1.75,
+          gap: 1,
+          borderRadius: RADIUS.lg,
+          '@media (hover: hover)': { '&:hover': { bgcolor: 'action.hover' } },
+        }}
+      >
+        <Box sx={{ width: 12, height: 12, borderRadius: '50%', bgcolor: 'primary.main' }} />
+        <Typography variant="subtitle2" component="span" sx={{ fontWeight: 700 }}>
+          {label}
+        </Typography>
+        <Typography variant="caption" color="textSecondary">
+          {t.playHistoryPage.trackCount({ n: plays.length })}
+        </Typography>
+        <Arrow sx={{ ml: 'auto', fontSize: 20, color: 'onSurfaceVariant' }} />
+      </ButtonBase>
+      {selection && (
+        <IconButton
+          {...checkboxOf(selection)}
+          aria-label={label}
+          onClick={() => container.read(playHistoryPageProvider.notifier).toggleSelection(plays)}
+          sx={{ mr: 0.5 }}
+        >
+          <SelectionIcon selection={selection} />
+        </IconButton>
+      )}
+    </Box>
+  );
+}

@@ -1,0 +1,77 @@
+import HistoryIcon from '@mui/icons-material/History';
+import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
+import { userMessageFor } from '../../../core/errors/user-message';
+import { useTexts } from '../../../i18n/use-texts';
+import { buildHistoryTimelineRows, type GroupedHistory } from '../../../providers/history/history-timeline';
+import { playHistorySnapshotProvider } from '../../../providers/history/play-history';
+import {
+  filterOf,
+  groupedPlayHistoryProvider,
+  playHistoryPageProvider,
+} from '../../../providers/history/play-history-page';
+import { useContainer, useWatch } from '../../../state/react';
+import type { PlayHistoryActions } from '../../handlers/play-history-actions';
+import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
+import { DayHeader } from './day-header';
+import { PlayRow } from './play-row';
+
+export function HistoryTimeline({ actions }: { actions: PlayHistoryActions }) {
+  const texts = useTexts().playHistoryPage;
+  const container = useContainer();
+  const snapshot = useWatch(playHistorySnapshotProvider);
+  const days = useWatch(groupedPlayHistoryProvider);
+  const [collapsedDays, setCollapsedDays] = useState<ReadonlySet<number>>(new Set());
+  if (snapshot.status === 'error') {
+    const message = texts.loadFailed({ error: userMessageFor(snapshot.error) });
+    return (
+      <ErrorDisplay
+        type="general"
+        message={message}
+        onRetry={() => container.invalidate(playHistorySnapshotProvider)}
+      />
+    );
+  }
+  if (!days) return <LoadingPlaceholder />;
+  if (days.size === 0) return <ErrorDisplay type="empty" icon={HistoryIcon} message={texts.noRecords} />;
+  const toggle = (day: number) => {
+    const next = new Set(collapsedDays);
+    if (!next.delete(day)) next.add(day);
+    setCollapsedDays(next);
+  };
+  return <Rows days={days} collapsedDays={collapsedDays} onToggle={toggle} actions={actions} />;
+}
+
+interface RowsProps {
+  readonly days: GroupedHistory;
+  readonly collapsedDays: ReadonlySet<number>;
+  readonly onToggle: (day: number) => void;
+  readonly actions: PlayHistoryActions;
+}
+
+function Rows({ days, collapsedDays, onToggle, actions }: RowsProps) {
+  const rows = useMemo(() => buildHistoryTimelineRows(days, collapsedDays), [days, collapsedDays]);
+  const list = useRef<VirtuosoHandle>(null);
+  const filter = useWatch(playHistoryPageProvider, filterOf);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  useLayoutEffect(() => list.current?.scrollTo({ top: 0 }), [filter]);
+  return (
+    <Virtuoso
+      ref={list}
+      // The rows are stops enough for the tab key.
+      tabIndex={-1}
+      data={rows}
+      computeItemKey={(_, row) => (row.kind === 'day' ? `history-date-${row.day}` : `history-track-${row.play.id}`)}
+      itemContent={(_, row) =>
+        row.kind === 'day' ? (
+          <DayHeader {...row} isCollapsed={collapsedDays.has(row.day)} onToggle={() => onToggle(row.day)} />
+        ) : (
+          <PlayRow play={row.play} actions={actions} />
+        )
+      }
+      defaultItemHeight={64}
+      increaseViewportBy={500}
+    />
+  );
+}

@@ -1,0 +1,60 @@
+import ScheduleIcon from '@mui/icons-material/Schedule';
+import { Box } from '@mui/material';
+import { memo, useMemo } from 'react';
+import type { PlayHistory } from '../../../data/models/play-history';
+import { useTexts } from '../../../i18n/use-texts';
+import { platformProvider } from '../../../platform-provider';
+import { playHistoryPageProvider, selectionOfPlays } from '../../../providers/history/play-history-page';
+import { useContainer, useWatch } from '../../../state/react';
+import { type PlayHistoryAction, type PlayHistoryActions, playHistoryMenu } from '../../handlers/play-history-actions';
+import { useIsPlaying } from '../../handlers/use-is-playing';
+import { SourceBadge } from '../../widgets/badges/source-badge';
+import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
+import { ActionMenuButton, ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { TrackRow } from '../../widgets/tracks/track-row';
+import { formatPlayedTime } from './history-dates';
+
+/** The line that runs down from the dot of the day. */
+const RAIL = { ml: '21px', pl: '5px', pr: 1, borderLeft: '2px solid', borderColor: 'outlineVariant' } as const;
+
+/** One play. A press plays its track again, outside the queue. */
+export const PlayRow = memo(function PlayRow({ play, actions }: { play: PlayHistory; actions: PlayHistoryActions }) {
+  const t = useTexts();
+  const container = useContainer();
+  const track = useMemo(() => play.toTrack(), [play]);
+  const isPlaying = useIsPlaying(({ sourceId, cid }) => sourceId === play.sourceId && (play.cid ?? cid) === cid);
+  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, [play]));
+  const select = () => {
+    const page = container.read(playHistoryPageProvider.notifier);
+    if (selection) page.toggleSelection([play]);
+    else page.enterMultiSelectMode(play.id);
+  };
+  const menu = {
+    actions: () => playHistoryMenu(t),
+    onSelect: (action: PlayHistoryAction) => void actions.handle(action, play),
+  };
+  return (
+    <Box sx={RAIL}>
+      <ContextMenuRegion {...menu} onLongPress={select}>
+        <TrackRow
+          leading={<TrackThumbnail track={track} isPlaying={isPlaying} />}
+          title={play.title}
+          subtitle={play.artist ?? t.general.unknownArtist}
+          facts={
+            <>
+              <ScheduleIcon sx={{ fontSize: 14, mr: -0.5, '@container (max-width: 399px)': { display: 'none' } }} />
+              {formatPlayedTime(play.playedAt, container.read(platformProvider).clock.now())}
+              <SourceBadge sourceType={play.sourceType} />
+            </>
+          }
+          keepsFacts
+          durationMs={play.durationMs}
+          actions={<ActionMenuButton {...menu} />}
+          isPlaying={isPlaying}
+          selection={selection}
+          onClick={selection ? select : () => menu.onSelect('play')}
+        />
+      </ContextMenuRegion>
+    </Box>
+  );
+});

@@ -1,0 +1,52 @@
+import PauseIcon from '@mui/icons-material/PauseRounded';
+import PlayIcon from '@mui/icons-material/PlayArrowRounded';
+import { ButtonBase } from '@mui/material';
+import { alpha } from '@mui/material/styles';
+import { useTexts } from '../../../i18n/use-texts';
+import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { showRadioPlaybackUiProvider } from '../../../providers/radio/radio-playback-ui';
+import { useContainer, useWatch } from '../../../state/react';
+import { RADIUS } from '../../theme/layout';
+import { rowFocus } from '../../widgets/gestures/row-focus';
+import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
+import { HomeSection } from './home-section';
+import { TrackLines } from './track-lines';
+
+/** The music's track. A press plays or pauses it, or comes back to it from the radio. */
+export function NowPlayingSection() {
+  const t = useTexts();
+  const container = useContainer();
+  const track = useWatch(currentTrackProvider);
+  const hasStation = useWatch(showRadioPlaybackUiProvider);
+  const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying) && !hasStation;
+  if (!track) return null;
+  const press = async () => {
+    if (!hasStation) return container.read(audioControllerProvider.notifier).togglePlayPause();
+    const { radioControllerProvider } = await import('../../../providers/radio/radio-controller');
+    return container.read(radioControllerProvider.notifier).returnToMusic();
+  };
+  const Icon = isPlaying ? PauseIcon : PlayIcon;
+  return (
+    <HomeSection title={t.home.nowPlaying}>
+      <ButtonBase
+        {...rowFocus}
+        onClick={() => void press()}
+        sx={({ palette }) => ({
+          display: 'flex',
+          width: 'calc(100% - 32px)',
+          mx: 2,
+          p: 1.5,
+          gap: 1.5,
+          borderRadius: RADIUS.lg,
+          bgcolor: alpha(palette.primaryContainer, 0.3),
+          '@media (hover: hover)': { '&:hover': { bgcolor: alpha(palette.primaryContainer, 0.5) } },
+        })}
+      >
+        <TrackThumbnail track={track} size={56} borderRadius={RADIUS.md} />
+        <TrackLines track={track} isBold />
+        <Icon titleAccess={isPlaying ? t.general.pause : t.general.play} sx={{ fontSize: 32, mr: 0.5 }} />
+      </ButtonBase>
+    </HomeSection>
+  );
+}

@@ -1,0 +1,18 @@
+import { Box, Typography } from '@mui/material';
+import type { Track } from '../../../data/models/track';
+import { useTexts } from '../../../i18n/use-texts';
+
+/** Title above artist, in what a row has left of its width. */
+export function TrackLines({ track, isBold = false }: { track: Track; isBold?: boolean }) {
+  const t = useTexts();
+  return (
+    <Box sx={{ flex: 1, display: 'grid', textAlign: 'left' }}>
+      <Typography noWrap component="span" sx={isBold ? { fontWeight: 600 } : {}}>
+        {track.title}
+      </Typography>
+      <Typography noWrap component="span" variant="body2" color="textSecondary">
+        {track.artist ?? t.general.unknownArtist}
+      </Typography>
+    </Box>
+  );
+}

@@ -1,0 +1,22 @@
+import CheckCircleIcon from '@mui/icons-material/CheckCircle';
+import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
+import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
+
+/** How much is selected of what a row stands for. */
+export type RowSelection = 'all' | 'some' | 'none';
+
+const LOOKS = {
+  all: { Icon: CheckCircleIcon, color: 'primary.main', isChecked: true },
+  some: { Icon: RemoveCircleOutlineIcon, color: 'primary.main', isChecked: 'mixed' },
+  none: { Icon: CircleOutlinedIcon, color: 'outline', isChecked: false },
+} as const;
+
+export function SelectionIcon({ selection }: { selection: RowSelection }) {
+  const { Icon, color } = LOOKS[selection];
+  return <Icon sx={{ color }} />;
+}
+
+/** Spread on the button that changes the selection. */
+export function checkboxOf(selection: RowSelection) {
+  return { role: 'checkbox', 'aria-checked': LOOKS[selection].isChecked } as const;
+}
