@@ -152,7 +152,7 @@ export function TrackRow({
           )}
         </Box>
       </ButtonBase>
-      {actions && <Box sx={{ display: 'flex', visibility: selection ? 'hidden' : 'visible' }}>{actions}</Box>}
+      {actions && <Box sx={{ display: 'flex', visibility: selection ? 'hidden' : 'inherit' }}>{actions}</Box>}
       {selection && <SelectionMark selection={selection} />}
     </Box>
   );
