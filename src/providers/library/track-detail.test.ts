@@ -1,10 +1,13 @@
 import { mkdir, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
+import { songs } from '../../../stand-in/music/songs';
+import { openTestAccounts } from '../../../testing/test-accounts';
 import { openTestContainer } from '../../../testing/test-container';
 import { WordedError } from '../../core/errors/worded-error';
 import { Track } from '../../data/models/track';
 import { VideoDetail } from '../../data/models/video-detail';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import type { TrackDetailSource } from '../../data/sources/capabilities';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
 import { override, overrideWithValue } from '../../state/container';
@@ -118,4 +121,20 @@ it.for([
   play(track);
   (await request(1))?.fail();
   expect(await settled()).toMatchObject(shown);
+});
+
+it('asks for details and comments with the login once playback may use it', async () => {
+  const { container, standIn, logInEverywhere } = await openTestAccounts(
+    override(
+      currentTrackProvider,
+      provider('playing', () => video(songs[0]?.bilibili.bvid ?? '')),
+    ),
+  );
+  await logInEverywhere();
+  await container.read(settingsRepositoryProvider).update((settings) => settings.setUseAuthForPlay('bilibili', true));
+  await vi.waitUntil(() => container.read(trackDetailProvider).detail, 15_000);
+  const withLogin = standIn.requests.filter(({ headers }) => headers.cookie?.includes('SESSDATA='));
+  expect(withLogin.map(({ path }) => path)).toEqual(
+    expect.arrayContaining(['/x/web-interface/wbi/view', '/x/v2/reply']),
+  );
 });
