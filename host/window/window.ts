@@ -1,6 +1,7 @@
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OPEN_LYRICS_WINDOW } from '../../src/platform/page';
+import type { Warn } from '../system/warnings';
 import { SteeredBrowser } from './steered-browser';
 
 const FLAGS = [
@@ -25,9 +26,11 @@ export class AppWindow {
   readonly closed: Promise<boolean>;
   readonly hasCookie: Promise<void>;
   readonly #browser: SteeredBrowser;
+  readonly #warn: Warn;
   readonly #pages = new Set<string>();
 
-  constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string) {
+  constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string, warn: Warn) {
+    this.#warn = warn;
     const profile = join(dataFolder, 'window');
     const cache = join(profile, 'cache');
     const browser = new SteeredBrowser(program, profile, [...FLAGS, `--disk-cache-dir=${cache}`, `--app=${address}`]);
@@ -35,7 +38,7 @@ export class AppWindow {
     let wasOpen = false;
     this.closed = browser.ended.then(async () => {
       // No later start could use these copies, nor clear them with the other pictures.
-      await rm(cache, { recursive: true, force: true }).catch((error) => console.error('The cache stays', error));
+      await rm(cache, { recursive: true, force: true }).catch((error) => warn(`The cache stays: ${error}`));
       return wasOpen;
     });
     browser.on<{ targetInfo: { targetId: string; type: string } }>('Target.targetCreated', ({ targetInfo }) => {
@@ -73,7 +76,7 @@ export class AppWindow {
       await browser.tell('Target.detachFromTarget', { sessionId });
       return result.value === true;
     } catch (error) {
-      console.error('The lyrics window stays closed', error);
+      this.#warn(`The lyrics window stays closed: ${error}`);
       return false;
     }
   }
