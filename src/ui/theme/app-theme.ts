@@ -100,7 +100,21 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiButton: {
         defaultProps: { disableElevation: true, disableFocusRipple: true },
         styleOverrides: {
-          root: { borderRadius: RADIUS.pill, paddingInline: 20, minHeight: 40 },
+          root: {
+            borderRadius: RADIUS.pill,
+            paddingInline: 20,
+            minHeight: 40,
+            variants: [
+              {
+                props: { variant: 'contained', color: 'primary' },
+                style: {
+                  '--variant-containedBg': roles.accent,
+                  '--variant-containedColor': roles.onAccent,
+                  '&:hover': { '--variant-containedBg': blend(roles.onAccent, roles.accent, 0.08) },
+                },
+              },
+            ],
+          },
           text: { paddingInline: 12 },
         },
       },

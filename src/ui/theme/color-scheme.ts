@@ -1,9 +1,12 @@
-import { argbFromHex, Hct, hexFromArgb, TonalPalette } from '@material/material-color-utilities';
+import { argbFromHex, Contrast, Hct, hexFromArgb, TonalPalette } from '@material/material-color-utilities';
 
 /** What a colour is for, independent of light and dark. */
 export interface ColorRoles {
   primary: string;
   onPrimary: string;
+  /** Fills the main buttons. Unlike `primary`, it may be too faint for text. */
+  accent: string;
+  onAccent: string;
   primaryContainer: string;
   onPrimaryContainer: string;
   secondary: string;
@@ -39,12 +42,17 @@ export type Brightness = 'light' | 'dark';
 
 const DEFAULT_SEED = '#6750a4';
 
+/** Text needs 4.5 to 1; the rest is for the tint of a row that is selected or under the pointer. */
+const READABLE_CONTRAST = 5;
+
 type PaletteName = 'primary' | 'secondary' | 'tertiary' | 'neutral' | 'neutralVariant' | 'error';
 
 /** The palette of each role, and how bright its colour is from 0 to 100: in the light scheme, in the dark one. */
 const ROLES: Readonly<Record<keyof ColorRoles, readonly [PaletteName, number, number]>> = {
   primary: ['primary', 40, 80],
   onPrimary: ['primary', 100, 20],
+  accent: ['primary', 40, 80],
+  onAccent: ['primary', 100, 20],
   primaryContainer: ['primary', 90, 30],
   onPrimaryContainer: ['primary', 30, 90],
   secondary: ['secondary', 40, 80],
@@ -76,7 +84,7 @@ const ROLES: Readonly<Record<keyof ColorRoles, readonly [PaletteName, number, nu
   shadow: ['neutral', 0, 0],
 };
 
-/** Every role from one seed colour. A colour that the person chose appears itself, not a shade of it. */
+/** Every role from one seed colour. A colour that the person chose appears itself wherever it can be read. */
 export function colorRoles(brightness: Brightness, chosen: string | null): ColorRoles {
   const { hue } = Hct.fromInt(argbFromHex(chosen ?? DEFAULT_SEED));
   const palettes: Readonly<Record<PaletteName, TonalPalette>> = {
@@ -95,13 +103,27 @@ export function colorRoles(brightness: Brightness, chosen: string | null): Color
   ) as unknown as ColorRoles;
   if (!chosen) return generated;
   const primaryContainer = blend(chosen, generated.surface, brightness === 'dark' ? 0.32 : 0.18);
+  const primary = readableOn(generated.surfaceContainerHighest, chosen);
   return {
     ...generated,
-    primary: chosen,
+    primary,
+    onPrimary: foregroundFor(primary),
+    accent: chosen,
+    onAccent: foregroundFor(chosen),
     primaryContainer,
-    onPrimary: foregroundFor(chosen),
     onPrimaryContainer: foregroundFor(primaryContainer),
   };
+}
+
+/** The colour, made just as much darker or lighter as text on that surface needs. */
+function readableOn(surface: string, color: string): string {
+  const shade = Hct.fromInt(argbFromHex(color));
+  const { tone } = Hct.fromInt(argbFromHex(surface));
+  const readableTone =
+    tone > 50
+      ? Math.min(shade.tone, Contrast.darker(tone, READABLE_CONTRAST))
+      : Math.max(shade.tone, Contrast.lighter(tone, READABLE_CONTRAST));
+  return readableTone === shade.tone ? color : hexFromArgb(Hct.from(shade.hue, shade.chroma, readableTone).toInt());
 }
 
 /** Black or white, whichever is easier to read on the colour. */

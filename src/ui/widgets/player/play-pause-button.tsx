@@ -37,8 +37,8 @@ export function PlayerPlayPauseButton({
             width: 80,
             height: 80,
             borderRadius: '50%',
-            bgcolor: isDisabled ? 'action.disabledBackground' : 'primary.main',
-            color: isDisabled ? 'action.disabled' : 'primary.contrastText',
+            bgcolor: isDisabled ? 'action.disabledBackground' : 'accent',
+            color: isDisabled ? 'action.disabled' : 'onAccent',
           }}
         >
           <Face Icon={Icon} iconSize={40} isLoading={isLoading} circleSize={32} />
