@@ -37,6 +37,7 @@ it.each([
   [new DOMException('', 'TimeoutError'), 'Connection timeout, please check your network'],
   [new SyntaxError('Unexpected token'), 'Data format error'],
   [Object.assign(new Error('denied'), { code: 'EACCES' }), 'No permission to access'],
+  [Object.assign(new Error('no space'), { code: 'ENOSPC' }), 'The disk is full'],
   [
     Object.assign(new Error(), { failure: 'database', code: 'full' }),
     'The disk is full, so the library cannot be written to. Make some room, then try again',

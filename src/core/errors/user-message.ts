@@ -36,7 +36,9 @@ export function userMessageFor(error: unknown): string {
   if (isDatabaseFailure(error)) return libraryFailureReason(error) ?? t.error.unknownError;
   if (error.name === 'TimeoutError') return t.error.connectionTimeout;
   if (error instanceof SyntaxError || error.name === 'ValiError') return t.error.dataFormatError;
-  if ('code' in error && (error.code === 'EACCES' || error.code === 'EPERM')) return t.error.noPermission;
+  const code = 'code' in error ? error.code : null;
+  if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return t.error.noPermission;
+  if (code === 'ENOSPC' || code === 'EDQUOT') return t.error.diskFull;
   return t.error.unknownError;
 }
 

@@ -60,6 +60,7 @@ export const error: Texts['error'] = {
   certificateFailed: 'Certificate verification failed',
   resourceNotFound: 'Requested resource not found',
   noPermission: 'No permission to access',
+  diskFull: 'The disk is full',
   serverError: ({ code }) => `Server error (${code})`,
   requestFailed: ({ code }) => `Request failed (${code})`,
   cannotConnectServer: 'Cannot connect to server',

@@ -60,6 +60,7 @@ export const error: Texts['error'] = {
   certificateFailed: '憑證驗證失敗',
   resourceNotFound: '請求的資源不存在',
   noPermission: '沒有權限存取',
+  diskFull: '磁碟已滿',
   serverError: ({ code }) => `伺服器錯誤 (${code})`,
   requestFailed: ({ code }) => `請求失敗 (${code})`,
   cannotConnectServer: '無法連線到伺服器',
