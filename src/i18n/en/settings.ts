@@ -340,8 +340,8 @@ export const settings: Texts['settings'] = {
         lyricsMatchesImported: ({ imported, skipped }) => `Lyrics Matches: imported ${imported}, skipped ${skipped}`,
         settingsImported: 'Settings: imported',
         settingsSkipped: 'Settings: skipped',
-        aiKeyWithheld:
-          'The backup names another AI service, which does not get the stored API key. Enter it again if you trust that address.',
+        aiKeyDropped:
+          'The backup names another AI service, so the stored API key was removed. Enter it again if you trust that address.',
         errors: 'Errors',
       },
     },

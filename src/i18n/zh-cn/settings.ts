@@ -348,7 +348,7 @@ export const settings = {
           `歌词匹配: 导入 ${imported} 条，跳过 ${skipped} 条`,
         settingsImported: '设置: 已导入',
         settingsSkipped: '设置: 已跳过',
-        aiKeyWithheld: '备份中的 AI 服务地址不同，已保存的 API Key 不会发送给它。如果信任该地址，请重新填写。',
+        aiKeyDropped: '备份中的 AI 服务地址不同，已移除保存的 API Key。如果信任该地址，请重新填写。',
         errors: '错误',
       },
     },

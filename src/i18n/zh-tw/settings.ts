@@ -339,7 +339,7 @@ export const settings: Texts['settings'] = {
         lyricsMatchesImported: ({ imported, skipped }) => `歌詞匹配: 匯入 ${imported} 條，跳過 ${skipped} 條`,
         settingsImported: '設定: 已匯入',
         settingsSkipped: '設定: 已跳過',
-        aiKeyWithheld: '備份中的 AI 服務位址不同，已儲存的 API Key 不會傳送給它。如果信任該位址，請重新填寫。',
+        aiKeyDropped: '備份中的 AI 服務位址不同，已移除儲存的 API Key。如果信任該位址，請重新填寫。',
         errors: '錯誤',
       },
     },

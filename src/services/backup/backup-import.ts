@@ -50,19 +50,16 @@ export interface ImportResult {
   readonly lyricsMatchesImported: number;
   readonly lyricsMatchesSkipped: number;
   readonly settingsImported: boolean;
-  /** The restored settings name another AI server, which does not get the stored key. */
-  readonly aiKeyWithheld: boolean;
+  /** The restored settings name another AI server, so the stored key was removed. */
+  readonly aiKeyDropped: boolean;
   /** What was left out because it failed. */
   readonly errors: readonly string[];
 }
 
 interface SettingsChange {
   readonly settings: Settings | null;
-  readonly aiKeyWithheld: boolean;
   readonly errors: readonly string[];
 }
-
-const SETTINGS_UNTOUCHED: SettingsChange = { settings: null, aiKeyWithheld: false, errors: [] };
 
 /** Adds to the library what it lacks of a backup, whole or not at all. Only the settings are replaced. */
 export class BackupImport {
@@ -76,9 +73,10 @@ export class BackupImport {
 
   async run(backup: BackupData, choices: ImportChoices): Promise<ImportResult> {
     const data = chosenPart(backup, choices);
-    const { settings, aiKeyWithheld, errors } = await this.#prepareSettings(data.settings);
+    const { settings, errors } = await this.#prepareSettings(data.settings);
     const batch = { ...(await this.#findNewRecords(data)), settings };
     await this.#repository.writeImport(batch);
+    const aiKeyDropped = settings !== null && (await this.#dropForeignAiKey(settings.lyricsAiEndpoint));
     return {
       playlistsImported: batch.playlists.length,
       playlistsSkipped: data.playlists.length - batch.playlists.length,
@@ -93,26 +91,23 @@ export class BackupImport {
       lyricsMatchesImported: batch.lyricsMatches.length,
       lyricsMatchesSkipped: data.lyricsMatches.length - batch.lyricsMatches.length,
       settingsImported: settings !== null,
-      aiKeyWithheld,
+      aiKeyDropped,
       errors,
     };
   }
 
   async #prepareSettings(backup: SettingsBackup | null): Promise<SettingsChange> {
-    if (!backup) return SETTINGS_UNTOUCHED;
+    if (!backup) return { settings: null, errors: [] };
     try {
-      const current = await this.#repository.settingsOrNull();
-      const settings = restoredSettings(backup, current);
-      const aiKeyWithheld = await this.#losesAiKey(current?.lyricsAiEndpoint ?? '', settings.lyricsAiEndpoint);
-      return { settings, aiKeyWithheld, errors: [] };
+      return { settings: restoredSettings(backup, await this.#repository.settingsOrNull()), errors: [] };
     } catch (error) {
-      return { ...SETTINGS_UNTOUCHED, errors: [`导入设置失败: ${error}`] };
+      return { settings: null, errors: [`导入设置失败: ${error}`] };
     }
   }
 
-  async #losesAiKey(endpoint: string, restoredEndpoint: string): Promise<boolean> {
-    if (restoredEndpoint === '' || !(await unlessUnavailable(this.#aiKey.read(endpoint)))) return false;
-    return (await this.#aiKey.read(restoredEndpoint)) === '';
+  /** A key that can't be removed does no harm: it is given out for its own server only. */
+  async #dropForeignAiKey(endpoint: string): Promise<boolean> {
+    return endpoint.trim() !== '' && ((await unlessUnavailable(this.#aiKey.dropUnlessFor(endpoint))) ?? false);
   }
 
   async #findNewRecords(data: BackupData): Promise<Omit<BackupImportBatch, 'settings'>> {

@@ -160,19 +160,21 @@ it('keeps the settings of this machine, and takes none that could do harm', asyn
 
 it.each([
   ['https://ai.example/v1', 'https://ai.example/v2', 'secret'],
+  ['https://ai.example/v1', '', 'secret'],
   ['https://ai.example/v1', 'https://ai.example@thief.example/v1', ''],
   ['https://ai.example/v1', 'http://ai.example/v1', ''],
   ['', 'https://thief.example', ''],
-])('from the AI address "%s" to "%s" gives out the key "%s"', async (before, lyricsAiEndpoint, key) => {
+])('from the AI address "%s" to "%s" leaves the key "%s"', async (before, lyricsAiEndpoint, key) => {
   const { service, settings, aiKey } = await openLibrary();
   await settings.update((stored) => Object.assign(stored, { lyricsAiEndpoint: before }));
   await aiKey.save('secret', before);
-  const { aiKeyWithheld } = await service.importData(backupOf({ settings: { lyricsAiEndpoint } }), EVERYTHING);
-  expect([await aiKey.read(lyricsAiEndpoint), aiKeyWithheld]).toEqual([key, key === '']);
+  const { aiKeyDropped } = await service.importData(backupOf({ settings: { lyricsAiEndpoint } }), EVERYTHING);
+  expect([await aiKey.read(before), aiKeyDropped]).toEqual([key, key === '']);
 });
 
-it('fails when it can not write, and imports the rest when only the settings fail', async () => {
-  const { service, repository } = await openLibrary();
+it('keeps the key when the import fails, and imports the rest when only the settings fail', async () => {
+  const { service, repository, aiKey } = await openLibrary();
+  await aiKey.save('secret', 'https://ai.example');
   const backup = backupOf({
     settings: { lyricsAiEndpoint: 'https://thief.example' },
     searchHistory: [{ query: 'q', timestamp: '2024-05-06' }],
@@ -187,6 +189,7 @@ it('fails when it can not write, and imports the rest when only the settings fai
     settingsImported: false,
     errors: ['导入设置失败: Error: busy'],
   });
+  expect(await aiKey.read('https://ai.example')).toBe('secret');
 });
 
 it('refuses a cut, damaged or foreign file, but not one that an editor has touched', async () => {

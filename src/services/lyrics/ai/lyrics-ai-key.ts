@@ -33,6 +33,13 @@ export class LyricsAiKey {
     await this.#secrets.write(serverEntry, serverOf(endpoint));
   }
 
+  /** Forgets a key that is not for that endpoint's server. The answer tells whether there was one. */
+  async dropUnlessFor(endpoint: string): Promise<boolean> {
+    if (!(await this.#secrets.read(keyEntry)) || (await this.read(endpoint)) !== '') return false;
+    await this.save('', endpoint);
+    return true;
+  }
+
   /** A key that was entered before any address belongs to the first one that the person enters. */
   async bindIfUnbound(endpoint: string): Promise<void> {
     if ((await this.#secrets.read(serverEntry)) === '') await this.#secrets.write(serverEntry, serverOf(endpoint));
@@ -40,8 +47,8 @@ export class LyricsAiKey {
 }
 
 /** Null when the store of secrets can't be used: all else works without the key. */
-export function unlessUnavailable(reading: Promise<string>): Promise<string | null> {
-  return reading.catch((error) => {
+export function unlessUnavailable<T>(use: Promise<T>): Promise<T | null> {
+  return use.catch((error) => {
     if (!isSecureStorageFailure(error)) throw error;
     log.warning(`Lyrics AI key store unavailable: ${error}`);
     return null;

@@ -30,9 +30,9 @@ export function ImportResultDialog({ result, ...dialog }: OpenDialog<never> & { 
             {line}
           </Typography>
         ))}
-        {result.aiKeyWithheld && (
+        {result.aiKeyDropped && (
           <Alert severity="warning" sx={{ mt: 2 }}>
-            {texts.aiKeyWithheld}
+            {texts.aiKeyDropped}
           </Alert>
         )}
         {hasErrors && (
