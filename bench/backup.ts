@@ -54,7 +54,11 @@ function timePress(page: Page, pressed: string, awaited: string): Promise<string
     performance.clearMarks('stall');
     const start = performance.now();
     element.click();
-    while (!document.body.textContent?.includes(text)) await new Promise(requestAnimationFrame);
+    // Asking at every frame would have the page draw frames all the time.
+    await new Promise<void>((resolve) => {
+      const look = () => document.body.textContent?.includes(text) && resolve();
+      new MutationObserver(look).observe(document.body, { characterData: true, childList: true, subtree: true });
+    });
     const stalls = performance.getEntriesByName('stall').length;
     return `${(performance.now() - start).toFixed(0)} ms, the music stalled ${stalls} times`;
   }, awaited);

@@ -1,5 +1,6 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import type { Files } from '../../src/platform/files';
+import { streamOf } from '../../src/platform/stream-of';
 import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
 
 let test: TestPlatform;
@@ -53,4 +54,21 @@ it('stays in the folders of QOR and of the person’s choice', async () => {
   await test.platform.system.grantAccess(outside);
   expect(await files.existing([outside, `${outside}/...and more`])).toEqual([false, false]);
   await expect(files.exists(`${outside}2`)).rejects.toMatchObject({ code: 'EACCES' });
+});
+
+it('writes and reads a long text in pieces, and keeps the file when the pieces fail', async () => {
+  const path = `${folder}/long.json`;
+  const piece = '夜の歌🎵'.repeat(10_000);
+  function* failing() {
+    yield piece;
+    throw new Error('cut');
+  }
+  await files.writeText(path, streamOf([piece, piece, piece].values()));
+  await expect(files.writeText(path, streamOf(failing()))).rejects.toThrow('cut');
+
+  let text = '';
+  for await (const read of await files.streamText(path)) text += read;
+  expect(text).toBe(piece.repeat(3));
+  expect((await files.list(folder)).filter(({ name }) => name.startsWith('long'))).toHaveLength(1);
+  await expect(files.streamText(`${folder}/missing`)).rejects.toMatchObject({ code: 'ENOENT' });
 });

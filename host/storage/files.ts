@@ -3,6 +3,7 @@ import * as fs from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders, FileEntry, Files } from '../../src/platform/files';
+import { streamOf } from '../../src/platform/stream-of';
 import type { FolderAccess } from './folder-access';
 import { writeWhole } from './write-whole';
 
@@ -40,11 +41,16 @@ export class HostFiles extends RpcTarget implements Files {
     return fs.readFile(this.#access.check(path), 'utf8');
   }
 
+  async streamText(path: string): Promise<ReadableStream<string>> {
+    const file = await fs.open(this.#access.check(path));
+    return streamOf(file.createReadStream({ encoding: 'utf8' }).iterator());
+  }
+
   async readBytes(path: string): Promise<Uint8Array> {
     return new Uint8Array(await fs.readFile(this.#access.check(path)));
   }
 
-  writeText(path: string, text: string): Promise<void> {
+  writeText(path: string, text: string | ReadableStream<string>): Promise<void> {
     return writeWhole(this.#access.check(path), text);
   }
 

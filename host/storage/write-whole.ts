@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { open, readdir, rename, rm, stat } from 'node:fs/promises';
+import { open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 
 const DRAFT_ENDING = '.qor-draft';
@@ -7,13 +7,17 @@ const startedAtMs = Date.now() - process.uptime() * 1000;
 const sweptFolders = new Set<string>();
 
 /** Replaces the whole file or leaves it as it was, also when the disk is full or the power goes. */
-export async function writeWhole(path: string, content: string | Uint8Array, mode = 0o600): Promise<void> {
+export async function writeWhole(
+  path: string,
+  content: string | Uint8Array | AsyncIterable<string>,
+  mode = 0o600,
+): Promise<void> {
   await sweepOnce(dirname(path));
   const draft = `${path}.${randomBytes(6).toString('hex')}${DRAFT_ENDING}`;
   try {
     const file = await open(draft, 'wx', mode);
     try {
-      await file.writeFile(content);
+      await writeFile(file, content);
       await file.sync();
     } finally {
       await file.close();

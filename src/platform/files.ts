@@ -34,9 +34,11 @@ export interface Files {
   size(path: string): Promise<number>;
 
   readText(path: string): Promise<string>;
+  /** As `readText`, in pieces. */
+  streamText(path: string): Promise<ReadableStream<string>>;
   readBytes(path: string): Promise<Uint8Array>;
-  /** Replaces the whole file or leaves it as it was. */
-  writeText(path: string, text: string): Promise<void>;
+  /** Replaces the whole file or leaves it as it was. Megabytes cross the bridge much faster as a stream of pieces. */
+  writeText(path: string, text: string | ReadableStream<string>): Promise<void>;
   /** Replaces the whole file or leaves it as it was. */
   writeBytes(path: string, bytes: Uint8Array): Promise<void>;
   appendText(path: string, text: string): Promise<void>;

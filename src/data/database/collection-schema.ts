@@ -53,7 +53,8 @@ export function collectionSchema<T extends StoredRecord, Unstored extends FieldN
     companions,
     isResident,
     encode(record, now) {
-      const json = { ...propertiesToJson(properties, record), ...computed(record, now) };
+      // Spreading an object of so many keys would take longer than all the rest.
+      const json = Object.assign(propertiesToJson(properties, record), computed(record, now));
       return [JSON.stringify(json), ...columnNames.map((column) => columnValue(json[column]))];
     },
     decode(row) {
@@ -61,7 +62,7 @@ export function collectionSchema<T extends StoredRecord, Unstored extends FieldN
         properties,
         JSON.parse(String(row.data)),
       );
-      return create({ ...fields, id: Number(row.id) });
+      return create(Object.assign(fields, { id: Number(row.id) }));
     },
   };
 }

@@ -17,8 +17,12 @@ import type { Settings } from '../models/settings';
 import type { StoredRecord } from '../models/stored-record';
 import type { Track } from '../models/track';
 
-/** All of a large library at once would hold up the window, and the host with the music that it relays, for seconds. */
-const PORTION = 1000;
+/**
+ * All of a large library at once would hold up the window, and the host with the music that it relays, for seconds.
+ * Messages of some tens of kilobytes also cross the bridge faster than those of megabytes.
+ */
+const PORTION = 100;
+const PORTIONS_UNDER_WAY = 8;
 
 export interface BackupImportTrack {
   /** Its `TrackKey`. */
@@ -138,23 +142,21 @@ async function knownMembers(tx: Database, batch: BackupImportBatch): Promise<Map
 }
 
 async function readInPortions<T extends StoredRecord>(collection: Collection<T>): Promise<T[]> {
-  const records: T[] = [];
-  let portion: T[];
-  do {
-    portion = await collection.query({ where: 'id > ?', parameters: [records.at(-1)?.id ?? -1], limit: PORTION });
-    records.push(...portion);
-  } while (portion.length === PORTION);
-  return records;
+  const [row] = await collection.select('json_group_array(id ORDER BY id) AS ids');
+  const ids: number[] = JSON.parse(String(row?.ids));
+  return (await inPortions(ids, (portion) => collection.getMany(portion))).flat();
 }
 
-/** While the host writes one portion, the page prepares the next. */
-async function inPortions<T>(records: readonly T[], write: (portion: T[]) => Promise<unknown>): Promise<void> {
-  let next = 0;
-  const writeNextOnes = async () => {
-    while (next < records.length) {
-      next += PORTION;
-      await write(records.slice(next - PORTION, next));
+/** Several are under way at once, so that the page and the host don't wait for each other. */
+async function inPortions<T, R>(items: readonly T[], handle: (portion: T[]) => Promise<R>): Promise<R[]> {
+  const results: R[] = [];
+  let taken = 0;
+  const handleNextOnes = async () => {
+    while (taken * PORTION < items.length) {
+      const index = taken++;
+      results[index] = await handle(items.slice(index * PORTION, (index + 1) * PORTION));
     }
   };
-  await Promise.all([writeNextOnes(), writeNextOnes()]);
+  await Promise.all(Array.from({ length: PORTIONS_UNDER_WAY }, handleNextOnes));
+  return results;
 }

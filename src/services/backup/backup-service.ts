@@ -4,6 +4,7 @@ import { TrackKey } from '../../data/models/track-key';
 import { BackupRepository } from '../../data/repositories/backup-repository';
 import { Paths } from '../../platform/paths';
 import type { Platform } from '../../platform/platform';
+import { streamOf } from '../../platform/stream-of';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
 import { LyricsAiKey } from '../lyrics/ai/lyrics-ai-key';
@@ -47,7 +48,8 @@ export class BackupService {
     if (folder === null) return null;
     const { version, pathSeparator } = await system.information();
     const path = new Paths(pathSeparator).join(folder, name);
-    await files.writeText(path, encodeBackup(await this.#collectBackupData(version)));
+    const data = await this.#collectBackupData(version);
+    await files.writeText(path, streamOf(encodeBackup(data)));
     return path;
   }
 
@@ -104,10 +106,11 @@ export class BackupService {
     };
   }
 
-  /** `readText` turns damaged bytes into U+FFFD, which a title may also hold. Only then are the bytes worth fetching. */
+  /** Reading turns damaged bytes into U+FFFD, which a title may also hold. Only then are the bytes worth fetching. */
   async #readUtf8(path: string): Promise<string> {
     const { files } = this.#platform;
-    const text = await files.readText(path);
+    let text = '';
+    for await (const piece of await files.streamText(path)) text += piece;
     try {
       if (text.includes('\uFFFD')) new TextDecoder('utf-8', { fatal: true }).decode(await files.readBytes(path));
     } catch (cause) {

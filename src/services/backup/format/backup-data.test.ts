@@ -1,7 +1,7 @@
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { Settings } from '../../../data/models/settings';
 import { Track } from '../../../data/models/track';
-import { backupFileName, decodeBackup, encodeBackup } from './backup-data';
+import { type BackupData, backupFileName, decodeBackup, encodeBackup } from './backup-data';
 import { formatBackupDate, parseBackupDate } from './backup-dates';
 
 beforeAll(() => void vi.stubEnv('TZ', 'Asia/Shanghai'));
@@ -11,6 +11,8 @@ const fileWith = (members: string) => `{"exportedAt": "2026-01-31", ${members}}`
 const settingsOf = (json: string) => decodeBackup(fileWith(`"settings": ${json}`)).settings;
 const empty = () => decodeBackup('{"exportedAt": "2026-01-31T08:05:09.120"}');
 
+const fileTextOf = (data: BackupData) => [...encodeBackup(data)].join('');
+
 it('writes local times, leaves out what is not set, and indents by two', () => {
   const match = {
     trackUniqueKey: '歌\n',
@@ -19,7 +21,7 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
     offsetMs: 0,
     matchedAt: new Date(0),
   };
-  expect(encodeBackup({ ...empty(), lyricsMatches: [match] })).toBe(`{
+  expect(fileTextOf({ ...empty(), lyricsMatches: [match] })).toBe(`{
   "version": 1,
   "exportedAt": "2026-01-31T08:05:09.120",
   "appVersion": "unknown",
@@ -37,7 +39,7 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
     }
   ]
 }`);
-  expect(encodeBackup(empty())).not.toContain('lyricsMatches');
+  expect(fileTextOf(empty())).not.toContain('lyricsMatches');
   expect(backupFileName(new Date('2026-01-31T00:05:09.120Z'))).toBe('qor_backup_2026-01-31T08-05-09.json');
 });
 
@@ -79,14 +81,14 @@ it('keeps real numbers real, and texts that look like them as they are', () => {
   const settings = settingsOf('{"detailPanelWidth": 500, "lyricsWindowInactiveTextOpacity": 6e-1}');
   const titles = [': 1.0, "a": 2.0', '{"#real": 3}', 'x\\'];
   const tracks = titles.map((title) => new Track({ sourceType: 'youtube', sourceId: '1', title, durationMs: 1000.4 }));
-  const text = encodeBackup({ ...empty(), settings, tracks });
+  const text = fileTextOf({ ...empty(), settings, tracks });
   expect(text).toContain('"detailPanelWidth": 500.0,');
   expect(text).toContain('"lyricsWindowInactiveTextOpacity": 0.6,');
   expect(decodeBackup(text)).toMatchObject({ settings, tracks: titles.map((title) => ({ title, durationMs: 1000 })) });
 });
 
 it.each([{ detailPanelWidth: Number.NaN }, { primaryColor: Number.POSITIVE_INFINITY }])('writes no %o', (fields) => {
-  expect(() => encodeBackup({ ...empty(), settings: new Settings(fields) })).toThrow(RangeError);
+  expect(() => fileTextOf({ ...empty(), settings: new Settings(fields) })).toThrow(RangeError);
 });
 
 it.each([
@@ -115,4 +117,11 @@ it('brings into form what older files and hands have left in the settings', () =
     disabledHomeRankingSources: '',
     maxCacheSizeMB: 16,
   });
+});
+
+it('lays out a list of many pieces as one', () => {
+  const searchHistory = Array.from({ length: 301 }, (_, index) => ({ query: `${index}\n  ]`, timestamp: new Date(0) }));
+  const text = fileTextOf({ ...empty(), searchHistory });
+  expect(text).toBe(JSON.stringify(JSON.parse(text), null, 2));
+  expect(decodeBackup(text).searchHistory).toEqual(searchHistory);
 });

@@ -11,7 +11,7 @@ import {
   type ValueOf,
   withDefault,
 } from './backup-fields';
-import { parseJson, writeJson } from './backup-json';
+import { parseJson, writeJsonInPieces } from './backup-json';
 import { settingsBackup } from './settings-backup';
 
 /** Files of all versions up to this one are read by the same rules. */
@@ -118,8 +118,9 @@ export type BackupData = ValueOf<typeof backupData>;
 export type PlaylistBackup = ValueOf<typeof playlistBackup>;
 export type TrackBackup = ValueOf<typeof trackBackup>;
 
-export function encodeBackup(data: BackupData): string {
-  return writeJson(backupData.toJson(data));
+/** The file's text, piece by piece. */
+export function encodeBackup(data: BackupData): Generator<string> {
+  return writeJsonInPieces(backupData.toJson(data));
 }
 
 /** Fails with a `SyntaxError` at the first thing that is not as the format has it. */

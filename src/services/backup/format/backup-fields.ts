@@ -1,10 +1,10 @@
 import { formatBackupDate, parseBackupDate } from './backup-dates';
-import { isJsonObject, unwrapReal, wrapReal } from './backup-json';
+import { isJsonObject, type JsonObject, unwrapReal, wrapReal } from './backup-json';
 
 /** How a value stands in a backup. Unlike the database's properties, it reads nothing that is not of its type. */
-export interface Field<T> {
+export interface Field<T, Written = unknown> {
   /** Undefined leaves the key out. */
-  toJson(value: T): unknown;
+  toJson(value: T): Written;
   fromJson(json: unknown, key: string): T;
 }
 
@@ -88,12 +88,17 @@ export function list<T>(item: Field<T>): Field<readonly T[]> {
 }
 
 /** Writes these keys in this order, whatever else the value has, and reads no others. */
-export function record<T extends object>(fields: { readonly [Key in keyof T]: Field<T[Key]> }): Field<Readonly<T>> {
+export function record<T extends object>(
+  fields: { readonly [Key in keyof T]: Field<T[Key]> },
+): Field<Readonly<T>, JsonObject> {
   const keys = Object.keys(fields) as (keyof T & string)[];
   return {
     toJson(value) {
       const json: Record<string, unknown> = {};
-      for (const key of keys) json[key] = fields[key].toJson(value[key]);
+      for (const key of keys) {
+        const written = fields[key].toJson(value[key]);
+        if (written !== undefined) json[key] = written;
+      }
       return json;
     },
     fromJson(json, ownKey) {

@@ -20,6 +20,7 @@ import { useContainer } from '../../../../state/react';
 import { RADIUS } from '../../../theme/layout';
 import type { OpenDialog } from '../../../widgets/dialogs/dialog-host';
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog';
+import { BusySign } from '../tiles/busy-sign';
 import { LABEL_TILE } from '../tiles/tile';
 
 const log = new Logger('Backup');
@@ -81,7 +82,7 @@ export function ImportPreviewDialog({ data, ...dialog }: OpenDialog<ImportResult
         <Button disabled={isImporting} onClick={() => dialog.close()}>
           {t.general.cancel}
         </Button>
-        <Button variant="contained" loading={isImporting} onClick={doImport}>
+        <Button variant="contained" loading={isImporting} loadingIndicator={<BusySign />} onClick={doImport}>
           {texts.confirm}
         </Button>
       </DialogActions>
