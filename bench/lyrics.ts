@@ -13,6 +13,8 @@ import { median, type Print } from './timing';
 const LINE_EVERY_MS = 730;
 const LINES = 280;
 const MEASURED_LINES = 12;
+/** They are left to what was pressed before. */
+const SKIPPED_LINES = 2;
 
 interface Following {
   /** How long after its time each line became current; below 0 when before. */
@@ -30,13 +32,27 @@ export async function benchLyrics(print: Print): Promise<void> {
       await page.getByRole('menuitem').first().click();
       await page.getByRole('menuitemradio', { name: speed }).click();
     };
+    const session = await page.context().newCDPSession(page);
+    await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+    // The thread's own time, which other programs don't lengthen. Both windows share it.
+    const busyMs = async () => {
+      const { metrics } = await session.send('Performance.getMetrics');
+      return 1000 * Number(metrics.find(({ name }) => name === 'TaskDuration')?.value);
+    };
     const measure = async (name: string, view: Page) => {
-      const { latesMs, framesMs } = await view.evaluate(follow, { count: MEASURED_LINES, everyMs: LINE_EVERY_MS });
+      const busyBeforeMs = await busyMs();
+      const { latesMs, framesMs } = await view.evaluate(follow, {
+        count: MEASURED_LINES,
+        skip: SKIPPED_LINES,
+        everyMs: LINE_EVERY_MS,
+      });
+      const workMs = ((await busyMs()) - busyBeforeMs) / (MEASURED_LINES + SKIPPED_LINES);
       const worstMs = Math.max(...latesMs.map(Math.abs));
       const long = framesMs.filter((ms) => ms > 32).length;
       print(
         `${name}: lines ${median(latesMs).toFixed(0)} ms late, at worst ${worstMs.toFixed(0)} ms off; ` +
-          `${long} of ${framesMs.length} frames over 32 ms, longest ${Math.max(...framesMs).toFixed(0)} ms`,
+          `${long} of ${framesMs.length} frames over 32 ms, longest ${Math.max(...framesMs).toFixed(0)} ms; ` +
+          `${workMs.toFixed(0)} ms of work a line`,
       );
     };
 
@@ -53,17 +69,21 @@ export async function benchLyrics(print: Print): Promise<void> {
     const opened = page.context().waitForEvent('page');
     await button('Pop out lyrics window').click();
     const lyricsWindow = await opened;
+    await lyricsWindow.setViewportSize({ width: 400, height: 500 });
     await lyricsWindow.getByRole('button', { name: 'Transparent Mode' }).click();
     await measure('window at 2.0x', lyricsWindow);
-    await minimise(page);
-    await measure('window at 2.0x, main window minimised', lyricsWindow);
+    await page.evaluate(behaveAsHidden);
+    await measure('window at 2.0x, main window as if hidden', lyricsWindow);
   });
 }
 
-async function minimise(page: Page): Promise<void> {
-  const session = await page.context().newCDPSession(page);
-  const { windowId } = await session.send('Browser.getWindowForTarget');
-  await session.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'minimized' } });
+/** Runs in the page. A browser without a screen hides nothing; a hidden page gets no frames, and slow timers. */
+function behaveAsHidden(): void {
+  const { setTimeout } = window;
+  Object.assign(window, {
+    requestAnimationFrame: () => 0,
+    setTimeout: (callback: () => void, delayMs = 0) => setTimeout(callback, Math.max(delayMs, 1000)),
+  });
 }
 
 /** Runs in the page. */
@@ -75,8 +95,8 @@ function rememberSound(): void {
   };
 }
 
-/** Runs in either window. The first two lines are left to what was pressed before. */
-function follow({ count, everyMs }: { count: number; everyMs: number }): Promise<Following> {
+/** Runs in either window. */
+function follow({ count, skip, everyMs }: Record<'count' | 'skip' | 'everyMs', number>): Promise<Following> {
   const following: Following = { latesMs: [], framesMs: [] };
   const main: { sound: HTMLMediaElement } = window.opener ?? window;
   let skipped = 0;
@@ -89,7 +109,7 @@ function follow({ count, everyMs }: { count: number; everyMs: number }): Promise
   requestAnimationFrame(onFrame);
   return new Promise((resolve) => {
     const observer = new MutationObserver(() => {
-      if (++skipped <= 2) return;
+      if (++skipped <= skip) return;
       const index = Number.parseInt(
         document.querySelector('[role=group] > [aria-current=true]')?.textContent ?? '',
         10,
@@ -117,7 +137,6 @@ async function queueWordySong({ database, platform }: Library): Promise<void> {
   }).join('\n');
   const cache = new LyricsCacheService(platform, async () => 50);
   await cache.put(track.uniqueKey, LyricsResult.of({ id: '1', source: 'lrclib', syncedLyrics }));
-  await cache.dispose();
   await new LyricsRepository(database).save(
     new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: '1' }),
   );

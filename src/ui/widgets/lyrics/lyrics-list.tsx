@@ -36,7 +36,8 @@ const LOOKS = {
   position: 'relative',
   height: 1,
   overflowY: 'auto',
-  maskImage: 'linear-gradient(transparent, black 16px calc(100% - 16px), transparent)',
+  // Else each step of a glide draws all texts anew, with their outlines and shadows.
+  willChange: 'scroll-position',
   scrollbarWidth: 'thin',
   scrollbarGutter: 'stable both-edges',
   '&:not(:hover)': { scrollbarColor: 'transparent transparent' },
@@ -44,6 +45,7 @@ const LOOKS = {
   '& > *': {
     all: 'unset',
     display: 'block',
+    contain: 'layout',
     width: 1,
     py: 'var(--line-padding)',
     borderRadius: RADIUS.md,
