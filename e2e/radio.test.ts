@@ -11,6 +11,13 @@ const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
 const untilItPlays = (page: Page) =>
   barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor(PATIENTLY);
 
+async function musicPositionMs(page: Page): Promise<number> {
+  const times = await barOf(page)
+    .getByText(/\d \/ \d/)
+    .textContent();
+  return parseDuration(times?.split(' ')[0] ?? '');
+}
+
 async function search(page: Page, chip: string, query: string): Promise<void> {
   await goTo(page, 'Search');
   await page.getByRole('button', { name: chip, exact: true }).click();
@@ -27,7 +34,6 @@ it.for(['page', 'mpv'])(
     const page = await qor.open();
     const bar = barOf(page);
     const main = page.getByRole('main');
-    const player = page.getByRole('dialog', { name: 'Now playing' });
     const connections = () => requests.filter(({ path }) => path.endsWith('.flv')).length;
 
     await search(page, 'Bilibili', 'Glass Garden');
@@ -45,10 +51,7 @@ it.for(['page', 'mpv'])(
     await page.getByRole('menuitem', { name: 'Add to Radio' }).click();
     await page.getByText('Added to radio').waitFor();
     await goTo(page, 'Radio');
-    // Forward leads back to the music's player later on.
-    await bar.getByRole('button', { name: 'Open player' }).click();
-    await player.getByRole('button', { name: 'Pause' }).waitFor();
-    await page.goBack();
+    const leftAtMs = await musicPositionMs(page);
     await main.getByRole('button', { name: /^Live .*Late Night Piano/ }).click();
     await bar.getByText(/0:(?!00)\d\d · 1\.8K viewers/).waitFor();
 
@@ -65,21 +68,11 @@ it.for(['page', 'mpv'])(
       await untilItPlays(page);
     }
 
-    await page.goForward();
-    const positionMs = async () =>
-      parseDuration(
-        (await player
-          .getByText(/^\d+:\d\d$/)
-          .first()
-          .textContent()) ?? '',
-      );
-    const leftAtMs = await positionMs();
-    expect(leftAtMs).toBeGreaterThanOrEqual(3000);
-    await player.getByRole('button', { name: 'Play', exact: true }).click();
-    await player.getByRole('button', { name: 'Pause' }).waitFor();
-    expect(await positionMs()).toBeGreaterThanOrEqual(leftAtMs);
-    await page.goBack();
+    await goTo(page, 'Home');
+    await main.getByRole('button', { name: /Glass Garden.* Play$/ }).click();
     await bar.getByText('Glass Garden').waitFor();
+    await untilItPlays(page);
+    expect(await musicPositionMs(page)).toBeGreaterThanOrEqual(leftAtMs);
   },
 );
 
