@@ -54,8 +54,12 @@ function Toast({ toast: { message, type, action, ...toast }, place }: ToastHostP
       anchorOrigin={{ vertical: place === 'box' ? 'bottom' : 'top', horizontal: 'center' }}
       // Without a button it takes no presses from what it covers.
       style={action ? {} : { pointerEvents: 'none' }}
-      // A page that fills the window has its buttons in a bar at the top, and its controls at the bottom.
-      sx={place === 'box' ? { position: 'absolute' } : { top: { xs: 64 } }}
+      sx={{
+        // A page that fills the window has its buttons in a bar at the top, and its controls at the bottom.
+        ...(place === 'box' ? { position: 'absolute' } : { top: { xs: 64 } }),
+        // One that stays must not cover the menus and dialogs that are opened meanwhile.
+        ...(action && { zIndex: 'drawer' }),
+      }}
     >
       <Alert
         role="none"
