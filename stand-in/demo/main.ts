@@ -6,6 +6,7 @@ import { defaultDataFolder } from '../../host/storage/folders';
 import { audioFile } from '../music/audio';
 import { songs } from '../music/songs';
 import { startStandIn } from '../server';
+import { downloadFavorites } from './demo-downloads';
 import { fillLibrary } from './demo-library';
 
 /** QOR with invented songs, a library of its own and no internet. */
@@ -15,16 +16,18 @@ async function demonstrate(): Promise<void> {
     console.log(HELP);
     return;
   }
+  const builtFolder = new URL('..', import.meta.url);
   const standIn = await startStandIn();
   try {
     if (!existsSync(join(options.dataFolder, 'documents'))) {
       console.log('Composing songs and filling a library …');
       await composeSongs();
       await fillLibrary(options.dataFolder, standIn);
+      await downloadFavorites(options.dataFolder, standIn, builtFolder);
     }
     console.log(`The services' stand-in answers at ${standIn.url}`);
     const { rewriteUrl, lookUpHost, repository } = standIn;
-    await runHost(options, { builtFolder: new URL('..', import.meta.url), rewriteUrl, lookUpHost, repository });
+    await runHost(options, { builtFolder, rewriteUrl, lookUpHost, repository });
   } finally {
     await standIn.close();
   }
