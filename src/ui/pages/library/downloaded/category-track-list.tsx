@@ -37,21 +37,19 @@ export function CategoryTrackList({ category, tracks, scroller }: CategoryTrackL
     actions: () => [...trackMenu(t).filter(({ id }) => id !== 'play'), deletion(t.library.deleteDownload)],
     onSelect: (id) => void (isTrackAction(id) ? actions.handleSingle(id, track) : deleteDownloads(category, [track])),
   });
-  const menuOfGroup = (group: TrackGroup): ActionMenuProps<string> => ({
-    actions: () => groupMenu(t),
-    onSelect(id) {
-      if (id === 'play_first') play(group.firstTrack);
-      else if (id === 'add_to_queue') void actions.handleMulti(id, group.tracks, partTexts(t));
-      else void deleteDownloads(category, group.tracks);
-    },
-  });
+  const menuOfGroup = ({ firstTrack, hasMultipleParts, tracks: parts }: TrackGroup): ActionMenuProps<string> => {
+    if (!hasMultipleParts) return menuOfTrack(firstTrack);
+    return {
+      actions: () => groupMenu(t),
+      onSelect(id) {
+        if (id === 'play_first') play(firstTrack);
+        else if (id === 'add_to_queue') void actions.handleMulti(id, parts, partTexts(t));
+        else void deleteDownloads(category, parts);
+      },
+    };
+  };
   const draw = (row: GroupedRow) => {
-    const menu =
-      'part' in row
-        ? menuOfTrack(row.part)
-        : row.group.hasMultipleParts
-          ? menuOfGroup(row.group)
-          : menuOfTrack(row.group.firstTrack);
+    const menu = 'part' in row ? menuOfTrack(row.part) : menuOfGroup(row.group);
     return (
       <ContextMenuRegion {...menu}>
         {'part' in row ? (

@@ -2,7 +2,6 @@ import DownloadDoneIcon from '@mui/icons-material/DownloadDone';
 import { useTexts } from '../../../../i18n/use-texts';
 import { downloadedCategoriesProvider } from '../../../../providers/download/downloaded-categories';
 import { useContainer } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
 import { useNavigation } from '../../../navigation/navigation';
 import { ToolButton } from '../../../widgets/menus/tool-button';
 
@@ -11,11 +10,17 @@ export function DownloadedButton() {
   const t = useTexts();
   const container = useContainer();
   const navigation = useNavigation();
-  const isShown = useIsShown();
-  const open = async () => {
+  const open = async (button: Element) => {
     container.invalidate(downloadedCategoriesProvider);
     await Promise.allSettled([container.read(downloadedCategoriesProvider.future)]);
-    if (isShown()) navigation.open('/library/downloaded');
+    // The person may have gone on to another page meanwhile.
+    if (button.isConnected && !button.closest('[inert]')) navigation.open('/library/downloaded');
   };
-  return <ToolButton label={t.library.downloaded} Icon={DownloadDoneIcon} onClick={() => void open()} />;
+  return (
+    <ToolButton
+      label={t.library.downloaded}
+      Icon={DownloadDoneIcon}
+      onClick={({ currentTarget }) => void open(currentTarget)}
+    />
+  );
 }

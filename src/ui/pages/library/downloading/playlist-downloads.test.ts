@@ -1,0 +1,55 @@
+import { expect, it } from 'vitest';
+import { ToastService } from '../../../../core/toasts/toast-service';
+import { Playlist } from '../../../../data/models/playlist';
+import { type DownloadBatchLabel, PlaylistDownloads, type PlaylistDownloadTools } from './playlist-downloads';
+
+function open(tools: Partial<PlaylistDownloadTools>, [added, skippedDownloaded, skippedExisting] = [1, 0, 0]) {
+  const toasts = new ToastService();
+  const told: string[] = [];
+  toasts.messageStream.listen(({ type, message, action }) => told.push(`${action?.label ?? type}: ${message}`));
+  const downloads = new PlaylistDownloads({
+    playlist: () => new Playlist({ id: 1, name: 'Evening' }),
+    service: () => ({
+      addTracksDownload: async () => ({ added, skippedDownloaded, skippedExisting }),
+      addPlaylistDownload: async () => added,
+    }),
+    toasts,
+    confirm: async () => true,
+    ensureFolder: async () => true,
+    openManager: () => {},
+    isShown: () => true,
+    ...tools,
+  });
+  return { downloads, told };
+}
+
+function brokenService(): never {
+  throw new Error('The disk is gone');
+}
+
+it.each<[DownloadBatchLabel, [added: number, downloaded: number, queued: number], string]>([
+  ['oneTrack', [1, 0, 0], 'View: Added to download queue'],
+  ['oneTrack', [0, 1, 0], 'success: Song already downloaded'],
+  ['groupParts', [2, 1, 0], 'View: Added 2 parts to download queue'],
+  ['groupParts', [0, 3, 0], 'success: All parts already downloaded'],
+  ['groupParts', [0, 2, 1], 'success: All parts already downloaded or queued'],
+  ['selectedTracks', [0, 2, 1], 'success: Songs already downloading or downloaded'],
+  ['selectedTracks', [0, 0, 3], 'View: Download task already exists'],
+])('tells of %s with %j', async (label, counts, message) => {
+  const { downloads, told } = open({}, counts);
+  await downloads.download([], label);
+  expect(told).toEqual([message]);
+});
+
+it.each(['confirm', 'ensureFolder'])('adds nothing when %s is declined', async (question) => {
+  const { downloads, told } = open({ [question]: async () => false, service: brokenService });
+  await downloads.downloadAll();
+  expect(told).toEqual([]);
+});
+
+it('has the selection stay after a failure, but not after a folder was declined', async () => {
+  const { downloads, told } = open({ service: brokenService });
+  expect(await downloads.download([], 'selectedTracks')).toBe(false);
+  expect(told).toEqual(['error: Unknown error']);
+  expect(await open({ ensureFolder: async () => false }).downloads.download([], 'selectedTracks')).toBe(true);
+});
