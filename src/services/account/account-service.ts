@@ -44,12 +44,17 @@ export abstract class AccountService<Credentials = unknown> {
     return this.login.account();
   }
 
+  /** What the service says of the stored login. Notes nothing, and fails when it can't be asked. */
+  async askAboutLogin(): Promise<AccountAnswer> {
+    const credentials = await this.login.load();
+    return credentials ? this.askAbout(credentials) : { status: 'invalid' };
+  }
+
   /** Asks the service and notes what it says of the person. Never logs out. */
   async checkAccountStatus(): Promise<AccountCheckResult> {
     const { revision } = this;
     try {
-      const credentials = await this.login.load();
-      const answer: AccountAnswer = credentials ? await this.askAbout(credentials) : { status: 'invalid' };
+      const answer = await this.askAboutLogin();
       if (answer.status !== 'valid') return answer;
       if (revision === this.revision) await this.login.describe(answer.user);
       return { status: 'valid', isVip: answer.user.isVip };

@@ -20,7 +20,7 @@ const config: AudioStreamConfig = {
 
 export interface ProbedServices {
   readonly sources: SourceManager;
-  readonly account: Pick<AccountService, 'getAuthHeaders'>;
+  readonly account: Pick<AccountService, 'getAuthHeaders' | 'askAboutLogin'>;
 }
 
 interface Probe {
@@ -29,7 +29,7 @@ interface Probe {
   readonly login: RequestHeaders;
 }
 
-/** Goes the application's own road to a video, with the stored login: details, stream, HTTP, playback. */
+/** Tries the stored login, and then goes the application's own road to a video: details, stream, HTTP, playback. */
 export async function runAuthProbe(test: StreamTest, id: string, services: ProbedServices): Promise<void> {
   if (id === '') return test.log('请输入 Video ID');
   test.change({ isLoading: true, status: '正在使用当前 YouTube 登录状态探测...' });
@@ -60,12 +60,26 @@ async function probeAll(test: StreamTest, id: string, { sources, account }: Prob
   test.log(`Auth headers: ${lengths.join(', ')}`, '');
 
   const probe = { test, id, login };
+  await probeLogin(probe, account);
   await probeDetail(probe, details);
   const row = await probeStream(probe, streams);
   await probeRanges(probe, row);
   test.log('', `--- 4. ${test.engineName} playback with app media headers ---`);
   test.change({ headerMode: 'browser' });
   await test.playStream(row);
+}
+
+/** The source sends the login for no stream, and for no details that it gets without: its success proves nothing. */
+async function probeLogin({ test, id, login }: Probe, account: ProbedServices['account']): Promise<void> {
+  test.log('--- 0. requests with the login ---');
+  if ((await account.askAboutLogin()).status !== 'valid') throw new Error('YouTube does not accept the login');
+  test.log('✅ Login accepted');
+  try {
+    const { title } = await test.getVideoWithLogin(id, login);
+    test.log(`✅ The account may watch: ${title}`, '');
+  } catch (error) {
+    test.log(`❌ Video request with the login failed: ${error}`, '');
+  }
 }
 
 async function probeDetail({ test, id, login }: Probe, source: TrackDetailSource): Promise<void> {
@@ -80,7 +94,11 @@ async function probeDetail({ test, id, login }: Probe, source: TrackDetailSource
 }
 
 async function probeStream({ test, id, login }: Probe, source: AudioStreamSource): Promise<StreamRow> {
-  test.log('', '--- 2. getAudioStream(authHeaders) ---', '  (the clients whose streams play take no login)');
+  test.log(
+    '',
+    '--- 2. getAudioStream(authHeaders) ---',
+    '  (sent without the login: the clients whose streams play take none)',
+  );
   const result = await source.getAudioStream({ id, config, authHeaders: login });
   const row = chosenStreamRow(result);
   test.change({ currentStream: row, streams: [row] });

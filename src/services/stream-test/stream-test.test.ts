@@ -13,6 +13,7 @@ import { describeYoutubeUrlFlags, formatBitrate } from './stream-rows';
 import { StreamTest } from './stream-test';
 
 const VIDEO = songs.find(({ youtube }) => youtube.access === 'open')?.youtube.id ?? '';
+const PRIVATE_VIDEO = songs.find(({ youtube }) => youtube.access === 'private')?.youtube.id ?? '';
 const UNPLAYABLE: Partial<SimulatedMedium> = { refusal: 'no decoder' };
 
 async function open(medium: Partial<SimulatedMedium> = {}) {
@@ -36,8 +37,8 @@ async function open(medium: Partial<SimulatedMedium> = {}) {
     youtube,
     finish,
     log: () => test.state.logs.map((line) => line.slice('[00:00:00] '.length)).join('\n'),
-    probe: () =>
-      finish(runAuthProbe(test, VIDEO, { sources: container.read(sourceManagerProvider), account: youtube })),
+    probe: (id = VIDEO) =>
+      finish(runAuthProbe(test, id, { sources: container.read(sourceManagerProvider), account: youtube })),
     async fetch() {
       const fetched = test.fetchStreams(VIDEO);
       // While the details are on their way.
@@ -120,6 +121,26 @@ it('probes with the login, which it neither shows nor, but for its cookies, send
     [false, false],
     [true, false],
   ]);
+});
+
+it('does not take a video that plays for anybody as proof of a login that has expired', async () => {
+  const { test, youtube, standIn, probe, log } = await open();
+  await youtube.loginWithCookies(YOUTUBE_COOKIES);
+  standIn.control.logins.youtube = 'expired';
+  await probe();
+  expect(test.state.status).toBe('认证探测失败: Error: YouTube does not accept the login');
+  expect(log()).not.toContain('✅');
+  expect(await youtube.isLoggedIn()).toBe(true);
+});
+
+it('tells of a private video that the account may watch it, and that no stream is to be had', async () => {
+  const { test, youtube, probe, log } = await open();
+  await youtube.loginWithCookies(YOUTUBE_COOKIES);
+  await probe(PRIVATE_VIDEO);
+  expect(log()).toMatch(
+    /✅ Login accepted\n✅ The account may watch.*✅ Detail OK.*without the login.*❌ Auth probe failed/s,
+  );
+  expect(test.state.status).toMatch(/^认证探测失败: /);
 });
 
 it('words bit rates and the flags of an address', () => {

@@ -6,6 +6,7 @@ import type { RequestHeaders } from '../../data/sources/capabilities';
 import type { Platform } from '../../platform/platform';
 import { ValueStream } from '../../state/stream';
 import type { StreamManifest } from '../../youtube_harvest/videos/stream-manifest';
+import type { Video } from '../../youtube_harvest/videos/video';
 import { YoutubeHarvest } from '../../youtube_harvest/youtube-harvest';
 import type { QorAudioService } from '../audio/back-ends/audio-service';
 import { audioOnlyRow, formatBitrate, hlsRow, muxedRow, type StreamRow, streamTypeTitles } from './stream-rows';
@@ -84,6 +85,10 @@ export class StreamTest {
 
   getManifest(id: string, combination: ClientCombination): Promise<StreamManifest> {
     return this.#youtube.videos.streams.getManifest(id, clientCombinations[combination]);
+  }
+
+  getVideoWithLogin(id: string, login: RequestHeaders): Promise<Video> {
+    return new YoutubeHarvest(this.#platform.http, login).videos.getFromApi(id);
   }
 
   verifyUrlAccess(url: string, headers: RequestHeaders = {}): Promise<UrlCheck> {
