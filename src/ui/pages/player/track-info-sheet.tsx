@@ -12,7 +12,6 @@ import { useTexts } from '../../../i18n/use-texts';
 import { platformProvider } from '../../../platform-provider';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { trackDetailProvider } from '../../../providers/library/track-detail';
-import { urlLauncherServiceProvider } from '../../../services/platform/url-launcher-service';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { AudioStreamInfoSection } from '../../widgets/details/audio-stream-info-section';
@@ -27,6 +26,7 @@ import {
   OwnerAvatar,
   TitleRow,
   type TrackDetailProps,
+  useOpenChannel,
 } from '../../widgets/details/track-facts';
 import { BottomSheet } from '../../widgets/dialogs/bottom-sheet';
 import { type OpenDialog, useDialogs } from '../../widgets/dialogs/dialog-host';
@@ -126,7 +126,7 @@ function DetailContent(shown: TrackDetailProps) {
 }
 
 function Uploader({ track, detail }: TrackDetailProps) {
-  const container = useContainer();
+  const openChannel = useOpenChannel({ track, detail });
   const row = { display: 'flex', alignItems: 'center', gap: 1.5, textAlign: 'start' };
   const owner = (
     <>
@@ -138,10 +138,7 @@ function Uploader({ track, detail }: TrackDetailProps) {
   );
   if (track.sourceType === SourceIds.netease) return <Box sx={row}>{owner}</Box>;
   return (
-    <ButtonBase
-      onClick={() => void container.read(urlLauncherServiceProvider).openChannel(track)}
-      sx={{ ...row, borderRadius: RADIUS.pill }}
-    >
+    <ButtonBase onClick={openChannel} sx={{ ...row, borderRadius: RADIUS.pill }}>
       {owner}
       <ChevronRightIcon fontSize="small" sx={{ color: 'onSurfaceVariant' }} />
     </ButtonBase>

@@ -88,6 +88,17 @@ export function countsOf({ track, detail }: TrackDetailProps, { trackDetail: lab
   return track.sourceType === SourceIds.youtube ? [views, likes] : [views, likes, favorites];
 }
 
+/** A track from a Mix or a backup may not know its uploader, whom the details do know. */
+export function useOpenChannel({ track, detail }: TrackDetailProps): () => void {
+  const container = useContainer();
+  const uploader = {
+    sourceType: track.sourceType,
+    ownerId: track.ownerId ?? detail.ownerId,
+    channelId: track.channelId || detail.channelId,
+  };
+  return () => void container.read(urlLauncherServiceProvider).openChannel(uploader);
+}
+
 function useOpenSource(track: Track): () => void {
   const container = useContainer();
   return () => void container.read(urlLauncherServiceProvider).openVideo(track);

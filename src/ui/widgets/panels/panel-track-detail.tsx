@@ -4,7 +4,6 @@ import { SourceIds } from '../../../data/models/source-ids';
 import { useTexts } from '../../../i18n/use-texts';
 import { platformProvider } from '../../../platform-provider';
 import { upcomingTracksProvider } from '../../../providers/audio/player-selectors';
-import { urlLauncherServiceProvider } from '../../../services/platform/url-launcher-service';
 import { useContainer, useWatch } from '../../../state/react';
 import { FOCUS_ABOVE_PICTURE, RADIUS } from '../../theme/layout';
 import { AudioStreamInfoSection } from '../details/audio-stream-info-section';
@@ -19,6 +18,7 @@ import {
   DetailTitle,
   OwnerAvatar,
   type TrackDetailProps,
+  useOpenChannel,
 } from '../details/track-facts';
 import { TrackThumbnail } from '../images/track-thumbnail';
 
@@ -69,6 +69,7 @@ function Duration({ children }: { children: string }) {
 
 function Owner({ track, detail }: TrackDetailProps) {
   const container = useContainer();
+  const openChannel = useOpenChannel({ track, detail });
   const avatar = <OwnerAvatar track={track} detail={detail} size={32} />;
   return (
     <Box sx={{ mt: 1.5, mb: 2, display: 'flex', alignItems: 'center', gap: 1.25 }}>
@@ -77,7 +78,7 @@ function Owner({ track, detail }: TrackDetailProps) {
       ) : (
         <ButtonBase
           aria-label={detail.ownerName}
-          onClick={() => void container.read(urlLauncherServiceProvider).openChannel(track)}
+          onClick={openChannel}
           sx={{ border: 1, borderColor: 'outlineVariant', borderRadius: '50%', ...FOCUS_ABOVE_PICTURE }}
         >
           {avatar}
