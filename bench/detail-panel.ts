@@ -17,12 +17,13 @@ export async function benchDetailPanel(print: Print): Promise<void> {
     await untilStill(page);
 
     const recording = await page.evaluateHandle(recordFrames);
-    await dragToAndFro(page);
+    const workMs = await mainThreadWorkMs(page, () => dragToAndFro(page));
     const frames = await recording.jsonValue();
     const late = frames.filter((ms) => ms > 32).length;
     print(
       `drag the handle beside 10000 tracks: ${frames.length} frames, median ${median(frames).toFixed(0)} ms, ` +
-        `longest ${Math.max(...frames).toFixed(0)} ms, ${late} above 32 ms`,
+        `longest ${Math.max(...frames).toFixed(0)} ms, ${late} above 32 ms, ` +
+        `${(workMs / (SWEEPS * MOVES_IN_A_SWEEP)).toFixed(1)} ms of work for each move`,
     );
   });
 }
@@ -30,6 +31,15 @@ export async function benchDetailPanel(print: Print): Promise<void> {
 async function fill(library: Library): Promise<void> {
   await addPlaylists(library);
   await queueSongs(library);
+}
+
+/** In the processor's time, which a busy machine stretches far less than it does the frames. */
+async function mainThreadWorkMs(page: Page, action: () => Promise<void>): Promise<number> {
+  const session = await page.context().newCDPSession(page);
+  await session.send('Performance.enable', { timeDomain: 'threadTicks' });
+  await action();
+  const { metrics } = await session.send('Performance.getMetrics');
+  return (metrics.find(({ name }) => name === 'TaskDuration')?.value ?? Number.NaN) * 1000;
 }
 
 async function dragToAndFro(page: Page): Promise<void> {
