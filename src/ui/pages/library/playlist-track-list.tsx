@@ -92,17 +92,18 @@ function NoTracks({ playlist }: { playlist: Playlist }) {
   );
 }
 
-/** Turns while more is loaded, and says when that failed. */
+/** Says when loading more failed. Turns only while more is loaded: even out of sight, that has the page drawn anew. */
 function ListEnd({ context: { playlistId } }: { context: { playlistId: number } }) {
   const container = useContainer();
   const detail = playlistDetailProvider(playlistId);
-  const { hasMore, error } = useWatch(detail, (state) => ({ hasMore: state.nextOffset !== null, error: state.error }));
+  const error = useWatch(detail, (state) => (state.nextOffset === null ? null : state.error));
+  const isLoadingMore = useWatch(detail, (state) => state.isLoadingMore);
   return (
     <Box sx={{ height: 80, px: 2, display: 'grid', alignContent: 'center', justifyItems: 'center' }}>
-      {hasMore && error && (
+      {error && (
         <ErrorBar type="general" message={error} onRetry={() => void container.read(detail.notifier).loadMore()} />
       )}
-      {hasMore && !error && <CircularProgress size={24} />}
+      {isLoadingMore && <CircularProgress size={24} />}
     </Box>
   );
 }
