@@ -11,6 +11,7 @@ import { detailPanelWidthFor } from '../theme/layout';
 import { useWindowWidth } from '../theme/use-window-width';
 import { ErrorBoundary } from '../widgets/feedback/error-boundary';
 import { ViewFailure } from '../widgets/feedback/error-display';
+import type { PanelSide } from '../widgets/panels/panel-actions';
 import { DetailPanelHandle, HANDLE_WIDTH } from './detail-panel-handle';
 
 const TrackDetailPanel = lazy(async () => ({
@@ -103,14 +104,21 @@ interface ContentProps {
 
 /** Loaded when it is first seen. Out of sight it keeps its state, but watches nothing and so fetches nothing. */
 const Content = memo(function Content({ isSeen, onCollapse }: ContentProps) {
-  const Panel = useWatch(showRadioPlaybackUiProvider) ? RadioDetailPanel : TrackDetailPanel;
+  const hasStation = useWatch(showRadioPlaybackUiProvider);
+  // Kept here, so that it outlasts a station.
+  const [side, setSide] = useState<PanelSide>('details');
   const [wasSeen, setWasSeen] = useState(false);
   if (isSeen && !wasSeen) setWasSeen(true);
+  const panel = hasStation ? (
+    <RadioDetailPanel onCollapse={onCollapse} />
+  ) : (
+    <TrackDetailPanel side={side} onSideChange={setSide} onCollapse={onCollapse} />
+  );
   return (
     <Box sx={{ flex: 1, minWidth: 0, bgcolor: 'surfaceContainerLow' }}>
       <Activity mode={isSeen ? 'visible' : 'hidden'}>
         <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
-          <Suspense>{wasSeen && <Panel onCollapse={onCollapse} />}</Suspense>
+          <Suspense>{wasSeen && panel}</Suspense>
         </ErrorBoundary>
       </Activity>
     </Box>

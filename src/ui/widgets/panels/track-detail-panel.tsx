@@ -1,7 +1,7 @@
 import ErrorOutlineIcon from '@mui/icons-material/ErrorOutlineRounded';
 import MusicNoteIcon from '@mui/icons-material/MusicNoteOutlined';
 import { Box, Button, Typography } from '@mui/material';
-import { type ReactNode, useState } from 'react';
+import type { ReactNode } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { trackDetailProvider } from '../../../providers/library/track-detail';
@@ -13,17 +13,20 @@ import { PanelActions, type PanelSide } from './panel-actions';
 import { CollapseButton, PanelFrame, type PanelProps } from './panel-frame';
 import { PanelTrackDetail } from './panel-track-detail';
 
+export interface TrackDetailPanelProps extends PanelProps {
+  readonly side: PanelSide;
+  readonly onSideChange: (side: PanelSide) => void;
+}
+
 /** Beside the pages: tells of what plays. */
-export function TrackDetailPanel({ onCollapse }: PanelProps) {
+export function TrackDetailPanel({ side, onSideChange, onCollapse }: TrackDetailPanelProps) {
   const track = useWatch(currentTrackProvider);
   const { detail, isLoading, error } = useWatch(trackDetailProvider);
-  // Kept while the next track's details load.
-  const [side, setSide] = useState<PanelSide>('details');
   if (!track) return <NoTrack />;
   if (error !== null && !detail) return <LoadFailed reason={error} onCollapse={onCollapse} />;
   if (!detail) return <LoadingPlaceholder />;
   return (
-    <PanelFrame onCollapse={onCollapse} actions={<PanelActions side={side} onChange={setSide} />}>
+    <PanelFrame onCollapse={onCollapse} actions={<PanelActions side={side} onChange={onSideChange} />}>
       <CrossFade shown={side === 'details' ? 'details' : 'lyrics'}>
         {side === 'details' ? (
           <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
