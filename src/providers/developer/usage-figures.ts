@@ -6,6 +6,7 @@ import { TrackRepository } from '../../data/repositories/track-repository';
 import { platformProvider } from '../../platform-provider';
 import { futureProvider } from '../../state/provider';
 import { queueProvider } from '../audio/player-selectors';
+import { chartOf, rankingCacheServiceProvider } from '../charts/ranking-cache';
 import { lyricsCacheServiceProvider } from '../lyrics/lyrics-cache';
 import { imageCacheLimitProvider } from '../settings/image-cache';
 
@@ -17,6 +18,7 @@ export interface MemoryInfo {
   readonly imageCacheBytes: number;
   readonly imageCacheLimitMB: number;
   readonly queueLength: number;
+  readonly chartLengths: Readonly<Record<'bilibili' | 'youtube' | 'netease', number>>;
   readonly lyricsCount: number;
 }
 
@@ -33,11 +35,13 @@ export const memoryInfoProvider = futureProvider(
       images.getCacheSizeBytes(),
       ref.read(lyricsCacheServiceProvider).getStats().catch(noLyrics),
     ]);
+    const lengthOf = (sourceId: string) => chartOf(ref.read(rankingCacheServiceProvider), sourceId).tracks.length;
     return {
       residentBytes,
       imageCacheBytes,
       imageCacheLimitMB: ref.read(imageCacheLimitProvider),
       queueLength: ref.read(queueProvider).length,
+      chartLengths: { bilibili: lengthOf('bilibili'), youtube: lengthOf('youtube'), netease: lengthOf('netease') },
       lyricsCount: lyrics.fileCount,
     };
   },

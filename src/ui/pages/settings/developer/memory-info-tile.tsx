@@ -6,6 +6,7 @@ import PieChartIcon from '@mui/icons-material/PieChartOutlined';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
 import RefreshIcon from '@mui/icons-material/Refresh';
 import StorageIcon from '@mui/icons-material/StorageOutlined';
+import TrendingUpIcon from '@mui/icons-material/TrendingUp';
 import { Box, Button, Collapse, Divider, ListItemButton, Typography } from '@mui/material';
 import { useState } from 'react';
 import { formatBytes } from '../../../../core/formatting/bytes';
@@ -48,7 +49,14 @@ export function MemoryInfoTile() {
   );
 }
 
-function Figures({ residentBytes, imageCacheBytes, imageCacheLimitMB, queueLength, lyricsCount }: MemoryInfo) {
+function Figures({
+  residentBytes,
+  imageCacheBytes,
+  imageCacheLimitMB,
+  queueLength,
+  chartLengths,
+  lyricsCount,
+}: MemoryInfo) {
   const texts = useTexts().settings.developerOptions;
   const container = useContainer();
   const clearImageMemoryCache = async () => {
@@ -68,6 +76,7 @@ function Figures({ residentBytes, imageCacheBytes, imageCacheLimitMB, queueLengt
         {texts.dataCaches}
       </Typography>
       <InfoRow Icon={QueueMusicIcon} text={texts.queueTracks({ count: queueLength })} />
+      <InfoRow Icon={TrendingUpIcon} text={texts.rankingCache(chartLengths)} />
       <InfoRow Icon={LyricsIcon} text={texts.lyricsCacheCount({ count: lyricsCount })} />
       <Button variant="outlined" startIcon={<CleaningIcon />} onClick={clearImageMemoryCache} sx={{ mt: 1 }}>
         {texts.clearImageMemoryCache}
