@@ -49,9 +49,10 @@ it('shows, copies and exports the log without its secrets', async ({ qor }) => {
 
 it('tries a stream beside the music, and resets a library that plays', async ({ qor }) => {
   await fillLibrary(qor.folder, qor.standIn);
-  let page = await qor.open();
+  let page = await qor.open({ at: '/' });
   const button = (name: string) => page.getByRole('button', { name }).first();
   const bar = page.getByRole('region', { name: 'Now playing' });
+  await page.getByRole('heading', { name: 'Recently Played' }).waitFor();
   await bar.getByRole('button', { name: 'Play', exact: true }).click();
   await openDeveloperOptions(page, texts);
 
@@ -70,10 +71,16 @@ it('tries a stream beside the music, and resets a library that plays', async ({ 
   await button('Night Ferry ID').waitFor();
   await page.goBack();
 
+  await button('Memory Usage').click();
+  await page.getByText(/^Ranking cache: Bilibili [1-9]\d* \/ YT [1-9]\d* \/ Netease [1-9]/).waitFor();
+
   await button('Reset All Data').click();
   await button('Confirm Reset').click();
   await page.getByText('Tracks: 0 | Playlists: 0').waitFor();
   await bar.waitFor({ state: 'detached' });
+  await page.getByRole('navigation').getByRole('button', { name: 'Home' }).click();
+  await page.getByRole('heading', { name: 'Trending' }).waitFor();
+  await expect.poll(() => page.getByRole('main').innerText()).not.toMatch(/Recently Played|Ring Line/);
   await qor.quit();
   page = await qor.open();
   await openDeveloperOptions(page, texts);

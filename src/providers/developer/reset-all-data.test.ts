@@ -1,21 +1,36 @@
 import { expect, it, vi } from 'vitest';
+import { chatService } from '../../../stand-in/other-services/chat-completions';
 import { SimulatedEngine } from '../../../testing/simulated-engine';
 import { openTestAccounts } from '../../../testing/test-accounts';
+import { lanterns, videoOf } from '../../../testing/test-lyrics';
 import { databaseProvider } from '../../data/database/database-provider';
 import { qorDatabaseSchemas } from '../../data/database/schemas';
 import { QueueRepository } from '../../data/repositories/queue-repository';
+import { radioRepositoryProvider } from '../../data/repositories/radio-repository';
+import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
 import { SilentAudioSession } from '../../services/audio/back-ends/audio-session';
 import { NativePlayerAudioService } from '../../services/audio/back-ends/page/native-player-audio-service';
 import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
+import { importServiceFactoryProvider } from '../../services/import/links/import-service';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
+import { LyricsAiKey } from '../../services/lyrics/ai/lyrics-ai-key';
 import { override } from '../../state/container';
 import { provider } from '../../state/provider';
+import { accountStatusCheckProvider } from '../account/account-checks';
 import { audioControllerProvider } from '../audio/audio-controller';
+import { downloadServiceProvider } from '../download/download-service';
+import { importPlaylistProvider } from '../import/link-import';
+import { refreshManagerProvider } from '../import/refresh-manager';
+import { playlistDetailProvider } from '../library/playlist-detail';
+import { lyricsAutoMatchServiceProvider } from '../lyrics/lyrics-auto-match-service';
+import { radioControllerProvider } from '../radio/radio-controller';
 import { layoutSettingsProvider } from '../settings/layout';
 import { resetAllData } from './reset-all-data';
+
+const FAVORITES = 'https://space.bilibili.com/1/favlist?fid=1700301';
 
 const simulatedSound = provider('simulatedSound', (ref) => {
   const { clock } = ref.read(platformProvider);
@@ -29,7 +44,8 @@ async function openPlayingLibrary() {
   await opened.logInEverywhere();
   const { tracks } = await container.read(sourceManagerProvider).searchFrom('bilibili', 'Kumo', 5);
   const playlists = container.read(playlistServiceProvider);
-  await playlists.addTracksToPlaylist((await playlists.createPlaylist('Old')).id, tracks);
+  const playlist = await playlists.createPlaylist('Old');
+  await playlists.addTracksToPlaylist(playlist.id, tracks);
   await container.read(layoutSettingsProvider.notifier).commitDetailPanelWidth(500);
   const music = container.read(audioControllerProvider.notifier);
   await music.addAllToQueue(tracks);
@@ -41,7 +57,7 @@ async function openPlayingLibrary() {
     const counts = await Promise.all(qorDatabaseSchemas.map((schema) => database.collection(schema).count()));
     return qorDatabaseSchemas.filter((_, index) => counts[index]).map(({ name }) => name);
   };
-  return { ...opened, tracks, database, filledCollections };
+  return { ...opened, tracks, playlist, database, filledCollections };
 }
 
 it('leaves nothing of the library or the logins, whatever was at work', async () => {
@@ -59,6 +75,87 @@ it('leaves nothing of the library or the logins, whatever was at work', async ()
   expect([...secrets.entries.keys()]).toEqual([]);
   expect(container.read(audioControllerProvider)).toMatchObject({ isPlaying: false, playingTrack: null });
   await vi.waitFor(() => expect(container.read(layoutSettingsProvider).detailPanelWidth).toBe(412));
+});
+
+type Library = Awaited<ReturnType<typeof openPlayingLibrary>>;
+/** Prepares some work, and answers how to start it. */
+type Work = (library: Library) => Promise<() => Promise<unknown>>;
+
+const refresh: Work = async ({ container }) => {
+  const { playlist } = await container.read(importServiceFactoryProvider)().importFromUrl(FAVORITES, { useAuth: true });
+  return () => container.read(refreshManagerProvider.notifier).refreshPlaylist(playlist);
+};
+
+const linkImport: Work = async ({ container }) => {
+  return () => container.read(importPlaylistProvider('closed dialog').notifier).importFromUrl(FAVORITES, true);
+};
+
+const download: Work = async ({ container, playlist, tracks }) => {
+  const service = container.read(downloadServiceProvider);
+  const ended = new Promise((resolve) => service.runEndStream.listen(resolve));
+  return () => service.addTracksDownload(tracks, playlist).then(() => ended);
+};
+
+const station: Work = async ({ container, clock }) => {
+  const found = await container.read(sourceManagerProvider).liveSource?.searchLiveRooms('radio', 'all', 1);
+  const stations = found?.rooms.filter(({ isLive }) => isLive).map((room) => room.toRadioStation()) ?? [];
+  await container.read(radioRepositoryProvider).saveAll(stations);
+  const radio = container.read(radioControllerProvider.notifier);
+  for (const first of stations.slice(0, 1)) void radio.play(first);
+  while (!radio.state.isPlaying || radio.state.isLoading) await clock.advance(250);
+  return () => Promise.all([radio.reload(), radio.refreshAllLiveStatus()]);
+};
+
+const lyricsMatch: Work = async ({ container, secrets }) => {
+  await new LyricsAiKey(secrets).save(chatService.apiKey, chatService.endpoint);
+  await container.read(settingsRepositoryProvider).update((settings) => {
+    settings.lyricsAiTitleParsingMode = 'alwaysAi';
+    settings.lyricsAiEndpoint = chatService.endpoint;
+    settings.lyricsAiModel = chatService.model;
+  });
+  return () => container.read(lyricsAutoMatchServiceProvider).tryAutoMatch(videoOf(lanterns), false, ['netease']);
+};
+
+const accountCheck: Work = async ({ container, standIn }) => {
+  standIn.control.logins.bilibili = 'aged';
+  return () => container.read(accountStatusCheckProvider.future);
+};
+
+it.for<[string, string, Work]>([
+  ['a refresh', 'api.bilibili.com', refresh],
+  ['an import', 'api.bilibili.com', linkImport],
+  ['a download', '*.bilivideo.com', download],
+  ['a station', 'api.live.bilibili.com', station],
+  ['the search for lyrics', 'chat.example.com', lyricsMatch],
+  ['the exchange of aged cookies', 'passport.bilibili.com', accountCheck],
+])('is not undone by %s that was waiting for %s', async ([, host, prepare]) => {
+  const library = await openPlayingLibrary();
+  const { container, clock, secrets, standIn, filledCollections } = library;
+  const start = await prepare(library);
+  let answer = () => {};
+  const held = { times: 1, heldUntil: new Promise<void>((resolve) => (answer = resolve)) };
+  standIn.control.fail = { [host]: held };
+  let hasEnded = false;
+  void Promise.allSettled([start()]).then(() => (hasEnded = true));
+  await expect.poll(() => held.times, { timeout: 15_000 }).toBe(0);
+
+  await resetAllData(container);
+  answer();
+  while (!hasEnded) await clock.advance(250);
+  await clock.advance(30_000);
+
+  expect(await filledCollections()).toEqual(['PlayQueue', 'Settings']);
+  expect([...secrets.entries.keys()]).toEqual([]);
+  expect(container.read(audioControllerProvider)).toMatchObject({ isPlaying: false, playingTrack: null });
+  expect(container.read(radioControllerProvider)).toMatchObject({ currentStation: null, stations: [] });
+});
+
+it('shows nothing of a playlist that was open before, to which "back" still leads', async () => {
+  const { container, playlist, tracks } = await openPlayingLibrary();
+  const shown = () => container.read(playlistDetailProvider(playlist.id));
+  await expect.poll(() => shown().tracks).toHaveLength(tracks.length);
+  await resetAllData(container);
+  await expect.poll(shown).toMatchObject({ playlist: null, tracks: [] });
 });
 
 it('empties the library also when the logins cannot be reached', async () => {

@@ -30,12 +30,13 @@ import { normalizeYouTubeMixShorthandUrl } from './mix-shorthand';
 
 const log = new Logger('ImportService');
 
+/** Making it anew cancels all imports that it has given out. */
 export const importServiceFactoryProvider = provider('importServiceFactory', (ref) => {
   const db = watchDatabase(ref);
   const sources = ref.watch(sourceManagerProvider);
   const auth = ref.watch(sourceAuthContextProvider);
   const { clock } = ref.watch(platformProvider);
-  return () => new ImportService(db, sources, auth, clock);
+  return () => new ImportService(db, sources, auth, clock, () => !ref.mounted);
 });
 
 /**
@@ -47,14 +48,16 @@ export class ImportService {
   readonly #sources: SourceManager;
   readonly #auth: SourceAuthContext;
   readonly #clock: Clock;
+  readonly #isAbandoned: () => boolean;
   readonly #progress = new EventStream<ImportProgress>();
   #isCancelled = false;
 
-  constructor(db: Database, sources: SourceManager, auth: SourceAuthContext, clock: Clock) {
+  constructor(db: Database, sources: SourceManager, auth: SourceAuthContext, clock: Clock, isAbandoned = () => false) {
     this.#db = db;
     this.#sources = sources;
     this.#auth = auth;
     this.#clock = clock;
+    this.#isAbandoned = isAbandoned;
   }
 
   /** The steps on the way. How it ended is told by the answer. */
@@ -142,7 +145,7 @@ export class ImportService {
   }
 
   #stopIfCancelled(): void {
-    if (this.#isCancelled) throw new ImportException(t.importSource.cancelled);
+    if (this.#isCancelled || this.#isAbandoned()) throw new ImportException(t.importSource.cancelled);
   }
 
   #report(status: ImportStatus, currentItem: string, current = 0, total = 0): void {

@@ -33,10 +33,14 @@ export class LyricsAiKey {
     await this.#secrets.write(serverEntry, serverOf(endpoint));
   }
 
+  forget(): Promise<void> {
+    return this.save('', '');
+  }
+
   /** Forgets a key that is not for that endpoint's server. The answer tells whether there was one. */
   async dropUnlessFor(endpoint: string): Promise<boolean> {
     if (!(await this.#secrets.read(keyEntry)) || (await this.read(endpoint)) !== '') return false;
-    await this.save('', endpoint);
+    await this.forget();
     return true;
   }
 

@@ -16,10 +16,10 @@ export class AiTitles {
     this.#answers = answers;
   }
 
-  /** Null whatever goes wrong. */
-  async loadOrParse(track: Track, config: LyricsAiConfig): Promise<AiParsedTitle | null> {
+  /** Null whatever goes wrong, and when the answer is no longer wanted by the time it comes. */
+  async loadOrParse(track: Track, config: LyricsAiConfig, isWanted: () => boolean): Promise<AiParsedTitle | null> {
     try {
-      return (await this.#load(track)) ?? (await this.#parse(track, config));
+      return (await this.#load(track)) ?? (await this.#parse(track, config, isWanted));
     } catch (error) {
       log.warning(`AI title parsing failed for ${track.uniqueKey}: ${error}`);
       return null;
@@ -33,9 +33,9 @@ export class AiTitles {
     return trustedTitle({ trackName, artistName, artistConfidence });
   }
 
-  async #parse(track: Track, config: LyricsAiConfig): Promise<AiParsedTitle | null> {
+  async #parse(track: Track, config: LyricsAiConfig, isWanted: () => boolean): Promise<AiParsedTitle | null> {
     const title = await this.#parser.parse(config, track.title, track.artist);
-    if (!title) return null;
+    if (!title || !isWanted()) return null;
     await this.#answers.save({
       trackUniqueKey: track.uniqueKey,
       sourceType: track.sourceType,

@@ -103,7 +103,8 @@ export class LyricsAutoMatchService {
   /** The patterns stand in for a chat service that is off or gives no answer, but never overrule one. */
   async #findByTitle(run: Run): Promise<LyricsResult | null> {
     const config = await this.#availableAiConfig();
-    const title = config && (await this.#options.aiTitles.loadOrParse(run.track, config));
+    const isWanted = () => this.#inFlight.has(run.track.uniqueKey);
+    const title = config && (await this.#options.aiTitles.loadOrParse(run.track, config, isWanted));
     if (!config || !title) return this.#findByPatterns(run);
     const song = wantedSong(run.track, title.trackName, title.artistName);
     return config.mode === 'advancedAiSelect' ? this.#letAiChoose(run, song, config) : this.#search(run, song);
