@@ -20,8 +20,9 @@ it('opens on the home page without waiting for a chart, and nothing moves when i
   await section(page, 'My Playlists')
     .getByRole('button', { name: /^Night Ferry/ })
     .waitFor();
+  // A player that starts slowly is not waited for.
+  await expect.poll(placesOfSections, WITHIN).toHaveLength(6);
   const places = await placesOfSections();
-  expect(places).toHaveLength(6);
   answer();
   const chart = page.getByRole('group', { name: 'Bilibili' });
   await chart.getByRole('button', { name: /^5 / }).waitFor();
