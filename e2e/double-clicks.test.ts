@@ -19,7 +19,8 @@ it('takes the double click of hasty people for one', async ({ qor }) => {
 });
 
 it('takes out one row at a double click, though the next one comes up under the mouse', async ({ qor }) => {
-  const page = await qor.open();
+  // High enough for all results: a list draws only what is in sight.
+  const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');
   const field = page.getByRole('textbox', { name: 'Search songs' });
   for (const query of ['Ferry', 'Glass', 'Kumo']) {
