@@ -82,6 +82,14 @@ describe('an import', () => {
     expect((await playlists.getAll()).at(-1)?.name).toBe(name);
   });
 
+  it('of a known link does not bring back its playlist that was deleted meanwhile', async () => {
+    const { remote, importList, playlists, tracks, mutations } = await openLibrary();
+    const { id } = (await importList()).playlist;
+    remote.meanwhile = () => mutations.deletePlaylist(id);
+    await expect(importList()).rejects.toThrow('Playlist not found');
+    expect([await playlists.count(), await tracks.count()]).toEqual([0, 0]);
+  });
+
   it('leaves nothing when it is cancelled while its tracks are stored', async () => {
     const { service, playlists, tracks } = await openLibrary();
     const running = service();
@@ -118,6 +126,14 @@ describe('a refresh', () => {
     Object.assign(remote, change);
     await service().refreshPlaylist(playlist.id);
     expect(await titlesOf(playlist)).toBe(titles);
+  });
+
+  it('removes nothing when the service fails', async () => {
+    const { remote, importList, service, titlesOf } = await openLibrary();
+    const { playlist } = await importList();
+    remote.meanwhile = () => Promise.reject(new Error('refused'));
+    await expect(service().refreshPlaylist(playlist.id)).rejects.toThrow('refused');
+    expect(await titlesOf(playlist)).toBe('a b');
   });
 
   it('does not bring back a playlist that was deleted meanwhile', async () => {

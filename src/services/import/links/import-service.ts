@@ -71,12 +71,13 @@ export class ImportService {
     const request = { ...options, link };
     const source = this.#sources.playlistParsingSourceForUrl(link);
     if (!source) throw new ImportException(t.importSource.unrecognizedUrlFormat);
+    const knownId = await new ImportedPlaylists(this.#db).idFor(link);
     const mixSource = this.#sources.dynamicPlaylistSourceForUrl(link);
-    if (mixSource?.sourceId === source.sourceType) return this.#importMixPlaylist(mixSource, request);
+    if (mixSource?.sourceId === source.sourceType) return this.#importMixPlaylist(mixSource, request, knownId);
 
     const remote = await this.#read(source, request);
     this.#report('importing', t.importSource.importingProgress, 0, remote.tracks.length);
-    return this.#store((playlists) => playlists.add(request, remote));
+    return this.#store(knownId, (playlists) => playlists.add(request, remote));
   }
 
   async refreshPlaylist(playlistId: number): Promise<ImportResult> {
@@ -93,7 +94,7 @@ export class ImportService {
 
     const remote = await this.#read(source, { link, useAuth });
     this.#report('importing', t.importSource.refreshingImport, 0, remote.tracks.length);
-    return this.#store((playlists) => playlists.refresh(playlistId, remote));
+    return this.#store(playlistId, (playlists) => playlists.refresh(playlistId, remote));
   }
 
   /** A request that is under way is not interrupted; the work ends after it. */
@@ -101,11 +102,15 @@ export class ImportService {
     this.#isCancelled = true;
   }
 
-  async #importMixPlaylist(source: DynamicPlaylistSource, request: ImportRequest): Promise<ImportResult> {
+  async #importMixPlaylist(
+    source: DynamicPlaylistSource,
+    request: ImportRequest,
+    knownId: number | null,
+  ): Promise<ImportResult> {
     this.#report('parsing', t.importSource.parsingMixPlaylist);
     const mix = await wordedForPlaylist(source.getMixPlaylistInfo(request.link));
     this.#report('importing', t.importSource.creatingPlaylist);
-    const result = await this.#store((playlists) => playlists.addMix(request, mix));
+    const result = await this.#store(knownId, (playlists) => playlists.addMix(request, mix));
     log.info(`Mix playlist imported: ${result.playlist.name} (playlistId: ${mix.playlistId})`);
     return result;
   }
@@ -135,10 +140,16 @@ export class ImportService {
     });
   }
 
-  #store(change: (playlists: ImportedPlaylists) => Promise<ImportResult>): Promise<ImportResult> {
+  /** `knownId` is the playlist that the work began with. Deleted while the service was asked, it stays deleted. */
+  #store(
+    knownId: number | null,
+    change: (playlists: ImportedPlaylists) => Promise<ImportResult>,
+  ): Promise<ImportResult> {
     this.#stopIfCancelled();
     return this.#db.writeTxn(async (tx) => {
-      const result = await change(new ImportedPlaylists(tx));
+      const playlists = new ImportedPlaylists(tx);
+      if (knownId !== null) await playlists.get(knownId);
+      const result = await change(playlists);
       this.#stopIfCancelled();
       return result;
     });

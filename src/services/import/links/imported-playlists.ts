@@ -54,6 +54,11 @@ export class ImportedPlaylists {
     return playlist;
   }
 
+  /** The id of the playlist that the link was imported to before. */
+  async idFor(link: string): Promise<number | null> {
+    return (await this.#playlists.getBySourceUrl(link))?.id ?? null;
+  }
+
   /** A link that was imported before adds to its playlist, which keeps its name and loses no track. */
   async add({ link, customName, useAuth }: ImportRequest, remote: RemotePlaylist): Promise<ImportResult> {
     const id = await this.#findOrCreate(link, customName ?? remote.title, remote.description ?? null);
@@ -92,8 +97,6 @@ export class ImportedPlaylists {
   }
 
   async refresh(id: number, remote: RemotePlaylist): Promise<ImportResult> {
-    // It may have been deleted while the service was asked.
-    await this.get(id);
     const { addedCount, repairedCount, skippedCount, removedCount } =
       await this.#mutations.replaceTracksFromRemoteRefresh(id, remote.tracks, {
         remoteListComplete: remote.isComplete,
@@ -107,8 +110,8 @@ export class ImportedPlaylists {
   }
 
   async #findOrCreate(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {
-    const known = await this.#playlists.getBySourceUrl(sourceUrl);
-    if (known) return known.id;
+    const knownId = await this.idFor(sourceUrl);
+    if (knownId !== null) return knownId;
     const name = await this.#generateUniqueName(wantedName);
     const sortOrder = await this.#playlists.getNextSortOrder();
     return this.#playlists.save(new Playlist({ name, description, sourceUrl, sortOrder, createdAt: this.#db.now() }));
