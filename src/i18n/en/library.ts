@@ -292,6 +292,7 @@ export const refreshProvider: Texts['refreshProvider'] = {
   added: ({ count }) => `Added ${count} tracks`,
   removed: ({ count }) => `Removed ${count} tracks`,
   unchanged: ({ count }) => `${count} tracks unchanged`,
+  separator: ', ',
   completed: ({ name }) => `${name} refresh completed! `,
   noChanges: 'No changes',
   failed: ({ name, error }) => `${name} refresh failed: ${error}`,

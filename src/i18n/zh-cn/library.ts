@@ -293,6 +293,7 @@ export const refreshProvider = {
   added: ({ count }: Values<'count'>) => `新增 ${count} 首`,
   removed: ({ count }: Values<'count'>) => `移除 ${count} 首`,
   unchanged: ({ count }: Values<'count'>) => `${count} 首无变化`,
+  separator: '，',
   completed: ({ name }: Values<'name'>) => `${name} 刷新完成！`,
   noChanges: '无变化',
   failed: ({ name, error }: Values<'name' | 'error'>) => `${name} 刷新失败: ${error}`,

@@ -290,6 +290,7 @@ export const refreshProvider: Texts['refreshProvider'] = {
   added: ({ count }) => `新增 ${count} 首`,
   removed: ({ count }) => `移除 ${count} 首`,
   unchanged: ({ count }) => `${count} 首無變化`,
+  separator: '，',
   completed: ({ name }) => `${name} 重新整理完成！`,
   noChanges: '無變化',
   failed: ({ name, error }) => `${name} 重新整理失敗: ${error}`,

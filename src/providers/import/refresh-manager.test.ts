@@ -32,7 +32,7 @@ it('refreshes a playlist once at a time, and tells the person and the views', as
   expect(await manager.refreshPlaylist(playlist)).toBeNull();
   await first;
   expect(container.read(isPlaylistRefreshingProvider(playlist.id))).toBe(false);
-  expect(toasts).toEqual(['Remote refresh completed! Added 2 tracks，Removed 1 tracks，1 tracks unchanged']);
+  expect(toasts).toEqual(['Remote refresh completed! Added 2 tracks, Removed 1 tracks, 1 tracks unchanged']);
   await expect.poll(shownTitles).toEqual(['b', 'c', 'd']);
 });
 

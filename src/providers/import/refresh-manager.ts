@@ -109,11 +109,11 @@ export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
 }
 
 function describeChanges({ addedCount, removedCount, skippedCount }: ImportResult): string {
-  const { added, removed, unchanged, noChanges } = t.refreshProvider;
+  const { added, removed, unchanged, separator, noChanges } = t.refreshProvider;
   const changes = [
     addedCount > 0 && added({ count: addedCount }),
     removedCount > 0 && removed({ count: removedCount }),
     skippedCount > 0 && unchanged({ count: skippedCount }),
   ];
-  return changes.filter(Boolean).join('，') || noChanges;
+  return changes.filter(Boolean).join(separator) || noChanges;
 }
