@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
 import { it } from './tools/journey';
 
@@ -44,7 +45,7 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   if (folder) folder.aids = songs.slice(1, 4).map(({ bilibili }) => bilibili.aid);
   await button('默认收藏夹 3 tracks').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
-  await page.getByText(/Added 3 tracks.Removed 1 tracks.2 tracks unchanged/).waitFor();
+  await page.getByText('Added 3 tracks, Removed 1 tracks, 2 tracks unchanged').waitFor();
   await button('默认收藏夹 5 tracks').waitFor();
 
   await goTo('Home');
@@ -78,4 +79,34 @@ it('stops an import at Cancel, and lets it run on when its dialog is only closed
   answer();
   const cards = page.getByRole('button', { name: /\d tracks$/ });
   await expect.poll(() => cards.allInnerTexts(), { timeout: 30_000 }).toEqual([expect.stringMatching(/^深夜循环/)]);
+});
+
+it('shows the matches although their dialog was closed, and asks for another name when theirs is taken', async ({
+  qor,
+}) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  const form = page.getByRole('dialog', { name: 'Import Playlist' });
+  const preview = page.getByRole('dialog', { name: 'Import Preview' });
+  let answer = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  qor.standIn.control.fail['open.spotify.com'] = { heldUntil };
+  await page.getByRole('navigation').getByText('Library').click();
+  await page.getByRole('button', { name: 'Import Playlist' }).first().click();
+  await form.getByLabel('URL').fill('https://open.spotify.com/playlist/qorPlaylist00000000010');
+  await form.getByLabel('Playlist name').fill('默认收藏夹');
+  await page.keyboard.press('Enter');
+  await form.getByText('Fetching playlist info...').waitFor();
+  await page.mouse.click(5, 5);
+  await form.waitFor({ state: 'hidden' });
+  answer();
+
+  await preview.getByRole('button', { name: 'Create Playlist (3)' }).click();
+  await preview.getByText(/already exists/).waitFor();
+  await preview.getByLabel('Playlist name').fill('Finds');
+  await page.keyboard.press('Enter');
+  await page.getByText('Created! Added 3 songs').waitFor();
+  await page.getByRole('button', { name: 'Finds 3 tracks' }).waitFor();
 });

@@ -17,7 +17,10 @@ export interface ImportForm {
   readonly searchSource: SearchSourceConfig;
 }
 
-/** Runs the import that a dialog asks for. It goes on when the dialog is closed, but then nothing more is shown. */
+/**
+ * Runs the import that a dialog asks for. It goes on when the dialog is closed: the matches still get their preview,
+ * and a failure is told in a toast.
+ */
 export function useImport(dialog: OpenDialog<never>) {
   const t = useTexts();
   const container = useContainer();
@@ -50,13 +53,14 @@ export function useImport(dialog: OpenDialog<never>) {
   const startExternalImport = async ({ link, searchSource, customName }: ImportForm) => {
     const matching = container.read(playlistImportProvider.notifier);
     const phase = await matching.importAndMatch(link, searchSource);
-    if (phase === 'error') fail(matching.state.errorMessage);
-    if (phase !== 'completed' || !isOpen.current) return;
+    if (phase === 'error') fail(matching.state.errorMessage ?? t.library.importPlaylist.importFailed);
+    if (phase !== 'completed') return;
     dialog.close();
     await showImportPreviewDialog(dialogs, customName);
   };
 
-  const fail = (message: string | null) => {
+  const fail = (message: string) => {
+    if (!isOpen.current) container.read(toastServiceProvider).showError(message);
     setRunning(null);
     setError(message);
   };

@@ -1,10 +1,11 @@
 import CloseIcon from '@mui/icons-material/Close';
 import PlaylistAddCheckIcon from '@mui/icons-material/PlaylistAddCheck';
-import { Box, Button, Chip, DialogActions, DialogTitle, Divider, Typography } from '@mui/material';
-import { useState } from 'react';
-import { failureMessage } from '../../../../core/errors/user-message';
+import { Box, Button, Chip, DialogActions, DialogTitle, Divider, TextField, Typography } from '@mui/material';
+import { type FormEvent, useState } from 'react';
+import { failureMessage, userMessageFor } from '../../../../core/errors/user-message';
 import { Logger } from '../../../../core/logging/logger';
 import { toastServiceProvider } from '../../../../core/toasts/toast-service';
+import { PlaylistNameExistsException } from '../../../../data/repositories/playlist-exceptions';
 import { useTexts } from '../../../../i18n/use-texts';
 import { playlistImportProvider } from '../../../../providers/import/matched-import';
 import { useContainer, useWatch } from '../../../../state/react';
@@ -29,21 +30,25 @@ function ImportPreviewDialog({ customName, ...dialog }: OpenDialog<unknown> & { 
   const container = useContainer();
   const { playlist, matchedTracks } = useWatch(playlistImportProvider);
   const [isCreating, setIsCreating] = useState(false);
-  const name = customName ?? playlist?.name ?? texts.defaultPlaylistName;
+  const [name, setName] = useState(customName ?? playlist?.name ?? texts.defaultPlaylistName);
+  const [refusal, setRefusal] = useState<Refusal | null>(null);
   const selectedCount = matchedTracks.filter(({ isIncluded, selectedTrack }) => isIncluded && selectedTrack).length;
+  const canCreate = selectedCount > 0 && name.trim() !== '';
 
   const create = async () => {
+    if (!canCreate || isCreating) return;
     const toasts = container.read(toastServiceProvider);
     setIsCreating(true);
     try {
-      const n = await container.read(playlistImportProvider.notifier).createPlaylist(name);
+      const n = await container.read(playlistImportProvider.notifier).createPlaylist(name.trim());
       dialog.close();
       toasts.showSuccess(texts.createSuccess({ n }));
     } catch (error) {
+      setIsCreating(false);
+      if (error instanceof PlaylistNameExistsException) return setRefusal({ name, reason: userMessageFor(error) });
       toasts.showError(
         texts.createError({ error: failureMessage(log, 'Creating the imported playlist failed', error) }),
       );
-      setIsCreating(false);
     }
   };
   // Not before it has faded, or it would be seen to empty.
@@ -68,13 +73,50 @@ function ImportPreviewDialog({ customName, ...dialog }: OpenDialog<unknown> & { 
       <Divider />
       <MatchList matchedTracks={matchedTracks} />
       <Divider />
+      {refusal && <NameField name={name} refusal={refusal} onChange={setName} onSubmit={create} />}
       <DialogActions sx={{ p: 2 }}>
         <Button onClick={() => dialog.close()}>{t.general.cancel}</Button>
-        <Button variant="contained" disabled={selectedCount === 0} loading={isCreating} onClick={create}>
+        <Button variant="contained" disabled={!canCreate} loading={isCreating} onClick={create}>
           {texts.createPlaylist({ n: selectedCount })}
         </Button>
       </DialogActions>
     </ModalDialog>
+  );
+}
+
+/** A name that another playlist has, and the words for that. */
+interface Refusal {
+  readonly name: string;
+  readonly reason: string;
+}
+
+interface NameFieldProps {
+  readonly name: string;
+  readonly refusal: Refusal;
+  readonly onChange: (name: string) => void;
+  readonly onSubmit: () => void;
+}
+
+/** Asks for another name, so that the matches and their corrections are not lost. */
+function NameField({ name, refusal, onChange, onSubmit }: NameFieldProps) {
+  const isRefused = name === refusal.name;
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    onSubmit();
+  };
+  return (
+    <Box component="form" onSubmit={submit} sx={{ px: 2, pt: 2, mb: -2 }}>
+      <TextField
+        autoFocus
+        fullWidth
+        size="small"
+        label={useTexts().library.createPlaylist.nameLabel}
+        value={name}
+        onChange={({ target }) => onChange(target.value)}
+        error={isRefused}
+        helperText={isRefused ? refusal.reason : ' '}
+      />
+    </Box>
   );
 }
 
