@@ -105,7 +105,7 @@ function NameField({ name, refusal, onChange, onSubmit }: NameFieldProps) {
     onSubmit();
   };
   return (
-    <Box component="form" onSubmit={submit} sx={{ px: 2, pt: 2, mb: -2 }}>
+    <Box component="form" onSubmit={submit} sx={{ px: 2, pt: 2, mb: -1 }}>
       <TextField
         autoFocus
         fullWidth
