@@ -52,6 +52,8 @@ export interface PlaylistParseResult {
   readonly tracks: readonly Track[];
   /** What the remote side states; 0 or less when it states none. */
   readonly totalCount: number;
+  /** The list broke off, which no total need betray. */
+  readonly isCutShort?: boolean;
   readonly ownerName?: string | null;
   readonly ownerUserId?: string | null;
 }

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { continuationItem } from '../../../stand-in/youtube/youtube-api';
 import { scriptedHarvest } from '../../../testing/scripted-harvest';
 
 const lockup = {
@@ -35,4 +36,20 @@ it.each([
   };
   const { videoCount, videos } = await scriptedHarvest(() => answer).playlists.get('PL1');
   expect([videoCount, videos.map(({ title }) => title)]).toEqual([1025, ['Paper Lanterns']]);
+});
+
+it.each([
+  [[lockup], false],
+  [[], true],
+])('tells whether the announced page of a playlist came empty (%#)', async (continuationItems, isCutShort) => {
+  const content = { playlistVideoListRenderer: { contents: [lockup, continuationItem('next')] } };
+  const answers = [
+    {
+      metadata: { playlistMetadataRenderer: { title: 'Evening' } },
+      contents: { twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content } }] } },
+    },
+    { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] },
+  ];
+  const playlist = await scriptedHarvest(() => answers.shift() ?? {}).playlists.get('PL1');
+  expect(playlist).toMatchObject({ videoCount: null, isCutShort });
 });

@@ -12,6 +12,8 @@ export interface Playlist {
   /** What the site states, with the videos that it no longer lists; null when it states none. */
   readonly videoCount: number | null;
   readonly videos: readonly VideoSummary[];
+  /** A page that the site had announced came empty. */
+  readonly isCutShort: boolean;
 }
 
 /** The next part of an endless playlist. */
@@ -40,7 +42,7 @@ export class PlaylistClient {
       author: textAt(owner, 'title') ?? textAt(byline),
       channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
       videoCount: readVideoCount(answer),
-      videos: await this.#allVideos(readPlaylistItems(answer)),
+      ...(await this.#allVideos(readPlaylistItems(answer))),
     };
   }
 
@@ -53,14 +55,15 @@ export class PlaylistClient {
     return { title, videos: readVideoSummaries(listAt(playlist, 'contents')) };
   }
 
-  async #allVideos(firstPage: readonly unknown[]): Promise<VideoSummary[]> {
+  async #allVideos(firstPage: readonly unknown[]): Promise<Pick<Playlist, 'videos' | 'isCutShort'>> {
     const videos: VideoSummary[] = [];
     let items = firstPage;
     for (;;) {
       videos.push(...readVideoSummaries(items));
       const token = readContinuationToken(items);
-      if (token === null) return videos;
+      if (token === null) return { videos, isCutShort: false };
       items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
+      if (items.length === 0) return { videos, isCutShort: true };
     }
   }
 }

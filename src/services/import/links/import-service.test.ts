@@ -117,6 +117,7 @@ describe('a refresh', () => {
   it.each<[string, Partial<ScriptedPlaylists>, string]>([
     ['nothing', { videos: '' }, 'a b1 b2'],
     ['fewer videos than stated, however many parts', { videos: 'c*2', stated: { totalCount: 2 } }, 'a b1 b2 c1 c2'],
+    ['a list that breaks off', { videos: 'a', stated: { totalCount: 0, isCutShort: true } }, 'a b1 b2'],
     ['no parts of a video', { videos: 'b*2 c', withoutParts: ['b'] }, 'a b1 b2 c'],
     ['an empty list of parts', { videos: 'b*2', getVideoPages: async () => [] }, 'a b1 b2'],
   ])('removes nothing when it gets %s', async (_, change, titles) => {

@@ -165,6 +165,6 @@ export class ImportService {
 }
 
 /** A list without any track proves nothing: a lapsed login or a private playlist looks the same. */
-function isWhole({ tracks, totalCount }: PlaylistParseResult): boolean {
-  return tracks.length > 0 && tracks.length >= totalCount;
+function isWhole({ tracks, totalCount, isCutShort }: PlaylistParseResult): boolean {
+  return !isCutShort && tracks.length > 0 && tracks.length >= totalCount;
 }
