@@ -22,11 +22,18 @@ const log = new Logger('PlayHistory');
 
 export type PlayHistoryAction = TrackAction | 'delete' | 'delete_all';
 
+const OFFERED: readonly TrackAction[] = ['play', 'play_next', 'add_to_queue', 'add_to_playlist', 'matchLyrics'];
+
+/** Nothing that is done with a play reaches an account's playlists. */
+export function isOfferedForPlays({ id }: MenuAction<TrackAction>): boolean {
+  return OFFERED.includes(id);
+}
+
 /** The menu of one play, in the history and on the home page. */
 export function playHistoryMenu(texts: Texts): readonly MenuAction<PlayHistoryAction>[] {
   const { deleteThisRecord, deleteAllForTrack } = texts.playHistoryPage;
   return [
-    ...trackMenu(texts),
+    ...trackMenu(texts).filter(isOfferedForPlays),
     { id: 'delete', icon: DeleteOutlineIcon, label: deleteThisRecord, destructive: true, startsGroup: true },
     { id: 'delete_all', icon: DeleteSweepIcon, label: deleteAllForTrack, destructive: true },
   ];

@@ -6,7 +6,7 @@ import {
   selectionOfPlays,
 } from '../../../providers/history/play-history-page';
 import { useContainer, useWatch } from '../../../state/react';
-import type { PlayHistoryActions } from '../../handlers/play-history-actions';
+import { isOfferedForPlays, type PlayHistoryActions } from '../../handlers/play-history-actions';
 import { type MultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { useTrackActions } from '../../handlers/use-track-actions';
 import { SelectionBar } from '../../widgets/layout/selection-bar';
@@ -34,7 +34,7 @@ export function HistorySelectionBar({ actions }: { actions: PlayHistoryActions }
       onDeselectAll={() => page.deselectAll()}
       onExit={() => page.exitMultiSelectMode()}
       actions={() => [
-        ...multiTrackMenu(t),
+        ...multiTrackMenu(t).filter(isOfferedForPlays),
         {
           id: 'delete',
           icon: DeleteOutlineIcon,
