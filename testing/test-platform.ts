@@ -14,6 +14,8 @@ import type { Page } from '../src/platform/page';
 import type { Platform } from '../src/platform/platform';
 import { ManualClock } from './manual-clock';
 
+export const TEST_SECRET_KEY = Buffer.alloc(32, 7);
+
 export interface TestPlatform {
   readonly platform: Platform;
   readonly folder: string;
@@ -47,7 +49,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     audioEngine: options.audioEngine ?? null,
     version: '0.0.0',
     repository: options.repository ?? null,
-    loadSecretKeys: async () => [Buffer.alloc(32, 7)],
+    loadSecretKeys: async () => [TEST_SECRET_KEY],
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     rewriteUrl: options.rewriteUrl,
     lookUpHost: async () => ['127.0.0.1'],

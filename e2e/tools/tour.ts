@@ -5,7 +5,11 @@ import { fillLibrary } from '../../stand-in/demo/demo-library';
 import type { Qor } from './qor';
 
 /** Leads past the views of one subject. It begins in a new window on the library of the demonstration. */
-export type Tour = (guide: Guide) => Promise<void>;
+export interface Tour {
+  (guide: Guide): Promise<void>;
+  /** Adds to the data folder before QOR starts. */
+  prepare?(qor: Qor): Promise<void>;
+}
 
 /** Each file of the folder exports a `tour`, which is known by the file's name. */
 export const tours: ReadonlyMap<string, Tour> = new Map(
@@ -38,6 +42,7 @@ export interface Visitor {
 
 export async function takeTour(tour: Tour, qor: Qor, { locale, texts, look }: Visitor): Promise<void> {
   await fillLibrary(qor.folder, qor.standIn);
+  await tour.prepare?.(qor);
   const page = await qor.open({ locale, reducedMotion: 'reduce' });
   await tour({
     qor,

@@ -1,6 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import type { StandInControl } from '../../../stand-in/control';
-import { openTestAccounts, YOUTUBE_COOKIES } from '../../../testing/test-accounts';
+import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
+import { openTestAccounts } from '../../../testing/test-accounts';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { accountRepositoryProvider } from '../../data/repositories/account-repository';
 import { accountServicesProvider } from '../../services/account/account-services';

@@ -26,6 +26,11 @@ export interface PlaylistRefreshState extends ImportProgress {
 /** The refreshes that run or have just ended, by the ids of their playlists. */
 export type RefreshManagerState = ReadonlyMap<number, PlaylistRefreshState>;
 
+export interface RefreshOptions {
+  /** A success is not told, so that its toast does not replace one that matters more. */
+  readonly isQuiet?: boolean;
+}
+
 export const refreshManagerProvider = notifierProvider('refreshManager', () => new RefreshManagerNotifier());
 
 export const isPlaylistRefreshingProvider = providerFamily(
@@ -55,7 +60,10 @@ export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   }
 
   /** Null when the playlist is being refreshed already. A failure is shown to the person and thrown. */
-  async refreshPlaylist({ id, name }: Pick<Playlist, 'id' | 'name'>): Promise<ImportResult | null> {
+  async refreshPlaylist(
+    { id, name }: Pick<Playlist, 'id' | 'name'>,
+    options: RefreshOptions = {},
+  ): Promise<ImportResult | null> {
     if (this.#running.has(id)) return null;
     const service = this.ref.read(importServiceFactoryProvider)();
     const isCurrent = () => this.#running.get(id) === service;
@@ -67,7 +75,7 @@ export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
     });
     try {
       const result = await service.refreshPlaylist(id);
-      if (isCurrent()) this.#complete(refresh, result);
+      if (isCurrent()) this.#complete(refresh, result, options);
       return result;
     } catch (error) {
       if (!isCurrent()) return null;
@@ -77,14 +85,15 @@ export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   }
 
   /** For whoever doesn't wait for the outcome. */
-  startRefresh(playlist: Playlist): void {
+  startRefresh(playlist: Playlist, options?: RefreshOptions): void {
     // The failure was logged and shown.
-    this.refreshPlaylist(playlist).catch(() => {});
+    this.refreshPlaylist(playlist, options).catch(() => {});
   }
 
-  #complete(refresh: PlaylistRefreshState, result: ImportResult): void {
+  #complete(refresh: PlaylistRefreshState, result: ImportResult, { isQuiet }: RefreshOptions): void {
     this.#end({ ...refresh, status: 'completed' }, KEEP_COMPLETED_MS);
     this.ref.read(libraryInvalidationCoordinatorProvider).playlistsChanged([refresh.playlistId]);
+    if (isQuiet) return;
     const completed = t.refreshProvider.completed({ name: refresh.playlistName });
     this.ref.read(toastServiceProvider).showSuccess(completed + describeChanges(result));
   }

@@ -65,7 +65,8 @@ async function open(sourceType: Service) {
 }
 
 it.each(everyService)('adds to a playlist of %s what it lacks, once, and its copy follows', async (sourceType) => {
-  const { controller, track, marksFor, playlistId, remoteCount, importCopy, storedTracks } = await open(sourceType);
+  const { controller, track, marksFor, playlistId, remoteCount, importCopy, storedTracks, toasts } =
+    await open(sourceType);
   const before = await remoteCount();
   const copy = await importCopy();
   expect(markOf(await marksFor([track(0)]), playlistId)).toBe('all');
@@ -81,6 +82,7 @@ it.each(everyService)('adds to a playlist of %s what it lacks, once, and its cop
   await expect
     .poll(async () => (await storedTracks(copy.playlist.id)).map(({ sourceId }) => sourceId), { timeout: 15_000 })
     .toContain(track(6).sourceId);
+  expect(toasts).toEqual([]);
 });
 
 it.each(everyService)(

@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
-import { openTestAccounts, YOUTUBE_COOKIES } from '../../../testing/test-accounts';
+import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
+import { openTestAccounts } from '../../../testing/test-accounts';
 import { accountRepositoryProvider } from '../../data/repositories/account-repository';
 import { sourceAuthContextProvider } from './source-auth-context';
 

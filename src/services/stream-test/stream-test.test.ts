@@ -1,7 +1,8 @@
 import { expect, it, onTestFinished } from 'vitest';
 import { songs } from '../../../stand-in/music/songs';
+import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
 import { SimulatedEngine, type SimulatedMedium } from '../../../testing/simulated-engine';
-import { openTestAccounts, YOUTUBE_COOKIES } from '../../../testing/test-accounts';
+import { openTestAccounts } from '../../../testing/test-accounts';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { SilentAudioSession } from '../audio/back-ends/audio-session';

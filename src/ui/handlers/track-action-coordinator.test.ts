@@ -31,6 +31,8 @@ function openPage({ isRefused = false, isShown = true } = {}) {
     toasts,
     addToPlaylist,
     matchLyrics: async () => {},
+    addToRemote: call('remote'),
+    isLoggedIn: (source) => source === 'netease',
     isShown: () => isShown,
   });
   return { calls, messages, actions };
@@ -62,4 +64,15 @@ it('names parts of a video as such, and is silent once the page has gone', async
   const closed = openPage({ isShown: false });
   await closed.actions.handleSingle('add_to_queue', new Track({ sourceType: 'youtube', sourceId: 'a', title: 'a' }));
   expect([closed.calls, closed.messages]).toEqual([['queue a'], []]);
+});
+
+it.each<[sources: string[], handled: boolean, calls: string[], messages: string[]]>([
+  [['netease'], true, ['remote 0'], []],
+  [['youtube', 'netease', 'bilibili', 'youtube'], true, ['remote 1'], ['Skipped YouTube、Bilibili (not logged in)']],
+  [['youtube', 'bilibili'], false, [], ['Please log in first']],
+])('adds remotely those of %j whose service is logged in', async (sources, handled, calls, messages) => {
+  const page = openPage();
+  const chosen = sources.map((sourceType, index) => new Track({ sourceType, sourceId: `${index}`, title: `${index}` }));
+  expect(await page.actions.handleMulti('add_to_remote', chosen)).toEqual({ handled });
+  expect(page).toMatchObject({ calls, messages });
 });

@@ -1,4 +1,5 @@
 import type { ToastService } from '../../core/toasts/toast-service';
+import { SourceIds } from '../../data/models/source-ids';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import type { Texts } from '../../i18n/zh-cn';
@@ -29,6 +30,9 @@ export interface TrackActionTools {
   readonly toasts: ToastService;
   /** Asks for the playlists; settles when that is over. */
   readonly addToPlaylist: (tracks: readonly Track[]) => Promise<unknown>;
+  /** Asks for the playlists of the accounts, likewise. */
+  readonly addToRemote: (tracks: readonly Track[]) => Promise<unknown>;
+  readonly isLoggedIn: (sourceType: string) => boolean;
   readonly matchLyrics: (track: Track) => Promise<void>;
   /** Whether the page is still there to tell and ask something. */
   readonly isShown: () => boolean;
@@ -49,11 +53,12 @@ export class TrackActionCoordinator {
     else if (isShown()) await matchLyrics(track);
   }
 
+  /** What was not handled can be tried again: a selection should stay. */
   async handleMulti(
     action: MultiTrackAction,
     tracks: readonly Track[],
     texts: QueuedTexts = t.selectionMode,
-  ): Promise<void> {
+  ): Promise<{ readonly handled: boolean }> {
     const { player, addToPlaylist, isShown } = this.#tools;
     const count = tracks.length;
     const isOne = count === 1;
@@ -69,7 +74,24 @@ export class TrackActionCoordinator {
       case 'add_to_playlist':
         if (isShown()) await addToPlaylist(tracks);
         break;
+      case 'add_to_remote':
+        return { handled: isShown() && (await this.#addToRemote(tracks)) };
     }
+    return { handled: true };
+  }
+
+  async #addToRemote(tracks: readonly Track[]): Promise<boolean> {
+    const { addToRemote, isLoggedIn, toasts } = this.#tools;
+    const loggedOut = [...new Set(tracks.map(({ sourceType }) => sourceType))].filter((source) => !isLoggedIn(source));
+    const kept = tracks.filter(({ sourceType }) => !loggedOut.includes(sourceType));
+    if (kept.length === 0) {
+      toasts.showInfo(t.remote.pleaseLogin);
+      return false;
+    }
+    const platforms = loggedOut.map(SourceIds.displayNameFor).join('、');
+    if (platforms !== '') toasts.showInfo(t.remote.skippedNotLoggedIn({ platforms }));
+    await addToRemote(kept);
+    return true;
   }
 
   #tell(message: string): void {

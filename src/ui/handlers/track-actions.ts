@@ -1,5 +1,6 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import AddToQueueIcon from '@mui/icons-material/AddToQueue';
+import CloudUploadOutlinedIcon from '@mui/icons-material/CloudUploadOutlined';
 import LyricsOutlinedIcon from '@mui/icons-material/LyricsOutlined';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
@@ -14,6 +15,7 @@ const trackActions = {
   add_to_queue: { icon: AddToQueueIcon, label: (t) => t.general.addToQueue },
   add_to_playlist: { icon: PlaylistAddIcon, label: (t) => t.general.addToPlaylist },
   matchLyrics: { icon: LyricsOutlinedIcon, label: (t) => t.lyrics.matchLyrics },
+  add_to_remote: { icon: CloudUploadOutlinedIcon, label: (t) => t.remote.addToFavorites },
 } as const satisfies Record<string, { icon: SvgIconComponent; label: (t: Texts) => string }>;
 
 export type TrackAction = keyof typeof trackActions;

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { isLoggedInProvider } from '../../providers/account/accounts';
 import { audioControllerProvider } from '../../providers/audio/audio-controller';
 import { useContainer } from '../../state/react';
 import { useDialogs } from '../widgets/dialogs/dialog-host';
@@ -20,6 +21,11 @@ export function useTrackActions(): TrackActionCoordinator {
         toasts: container.read(toastServiceProvider),
         addToPlaylist: (tracks) => showAddToPlaylistSheet(dialogs, tracks),
         matchLyrics: (track) => showLyricsSearchSheet(dialogs, track),
+        async addToRemote(tracks) {
+          const { showRemotePlaylistSheets } = await import('../widgets/remote/remote-playlist-sheet');
+          await showRemotePlaylistSheets(dialogs, tracks);
+        },
+        isLoggedIn: (sourceType) => container.read(isLoggedInProvider(sourceType)),
         isShown,
       }),
     [container, dialogs, isShown],

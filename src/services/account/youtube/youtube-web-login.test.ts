@@ -1,7 +1,8 @@
 import { runInNewContext } from 'node:vm';
 import { expect, it, vi } from 'vitest';
 import { account, channelId } from '../../../../stand-in/youtube/youtube-videos';
-import { openTestAccounts, YOUTUBE_COOKIES } from '../../../../testing/test-accounts';
+import { YOUTUBE_COOKIES } from '../../../../testing/log-in-everywhere';
+import { openTestAccounts } from '../../../../testing/test-accounts';
 import type { LandingPage } from '../login/web-login';
 import { YouTubeWebLogin } from './youtube-web-login';
 

@@ -22,8 +22,8 @@ export function HistorySelectionBar({ actions }: { actions: PlayHistoryActions }
     if (action === 'delete') return actions.tellDeleted(page.deleteSelected());
     const tracks = shown.filter(({ id }) => state.selectedIds.has(id)).map((play) => play.toTrack());
     if (tracks.length === 0) return;
-    await trackActions.handleMulti(action, tracks);
-    page.exitMultiSelectMode();
+    const { handled } = await trackActions.handleMulti(action, tracks);
+    if (handled) page.exitMultiSelectMode();
   };
   return (
     <SelectionBar<MultiTrackAction | 'delete'>

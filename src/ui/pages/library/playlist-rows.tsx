@@ -15,12 +15,15 @@ import { GroupRow, PartRow } from '../../widgets/tracks/group-rows';
 import type { TrackGroup } from '../../widgets/tracks/track-group';
 import { useIsDownloaded } from './downloading/download-marks';
 import type { PlaylistDownloads } from './downloading/playlist-downloads';
+import { type RemoveFromRemote, removeFromRemoteAction } from './use-remove-from-remote';
 import type { RemoveTracks } from './use-remove-tracks';
 
 interface SharedRowProps {
   readonly actions: TrackActionCoordinator;
   /** Null where the tracks are not the person's own choice. */
   readonly removeTracks: RemoveTracks | null;
+  /** Null where no service keeps the playlist. */
+  readonly removeFromRemote: RemoveFromRemote | null;
   /** Null for a Mix, whose tracks are not kept. */
   readonly downloads: PlaylistDownloads | null;
 }
@@ -31,7 +34,7 @@ interface PlaylistGroupRowProps extends SharedRowProps {
   readonly onToggle: (groupKey: string) => void;
 }
 
-type RowAction = TrackAction | 'download' | 'remove';
+type RowAction = TrackAction | 'download' | 'remove' | 'remove_from_remote';
 
 /** A song, or a video with those of its parts that are in the playlist. */
 export const PlaylistGroupRow = memo(function PlaylistGroupRow({
@@ -93,7 +96,7 @@ function groupMenu(t: Texts): readonly MenuAction<RowAction>[] {
 
 function useRowMenu(
   tracks: readonly Track[],
-  { actions, removeTracks, downloads }: SharedRowProps,
+  { actions, removeTracks, removeFromRemote, downloads }: SharedRowProps,
   { isPart = false } = {},
 ): ActionMenuProps<RowAction> {
   const t = useTexts();
@@ -108,6 +111,7 @@ function useRowMenu(
       ...(downloads
         ? [{ id: 'download' as const, icon: DownloadIcon, label: n > 1 ? downloadAllParts : download }]
         : []),
+      ...(removeFromRemote ? [{ ...removeFromRemoteAction(t), startsGroup: true }] : []),
       ...(removeTracks
         ? [
             {
@@ -123,6 +127,7 @@ function useRowMenu(
     onSelect(action) {
       const [first] = tracks;
       if (action === 'remove') void removeTracks?.(tracks, n > 1 ? removedPartsFromPlaylist({ n }) : trackRemoved);
+      else if (action === 'remove_from_remote') void removeFromRemote?.(tracks);
       else if (action === 'download') void downloads?.download(tracks, n > 1 ? 'groupParts' : 'oneTrack');
       else if (isMultiTrackAction(action)) void actions.handleMulti(action, tracks, n > 1 ? partTexts(t) : undefined);
       else if (first) void actions.handleSingle(action, first);

@@ -14,6 +14,7 @@ import { useDialogs } from '../../widgets/dialogs/dialog-host';
 import type { MenuAction } from '../../widgets/menus/action-menu';
 import { SelectionModeAppBar } from '../../widgets/tracks/selection-mode-app-bar';
 import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
+import { removeFromRemoteAction, useRemoveFromRemote } from './use-remove-from-remote';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Lies over the bar of the page while tracks are being selected, so that nothing below it moves. */
@@ -23,6 +24,7 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
   const dialogs = useDialogs();
   const trackActions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
+  const removeFromRemote = useRemoveFromRemote(playlist);
   const downloads = usePlaylistDownloads(playlist);
   const allTracks = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks);
   // Each time the playlist was read anew: rows that are only hidden come back when their removal fails.
@@ -32,9 +34,6 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
   }, [container, playlist]);
 
   const leave = () => container.read(playlistDetailSelectionProvider.notifier).exitSelectionMode();
-  const download = async (tracks: readonly Track[]) => {
-    if (await downloads?.download(tracks, 'selectedTracks')) leave();
-  };
   const remove = async (tracks: readonly Track[]) => {
     const { confirmRemoveTitle, confirmDeleteSongs, deletedSongs, remove } = t.library.detail;
     const n = tracks.length;
@@ -43,10 +42,16 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
       content: confirmDeleteSongs({ n }),
       confirmLabel: remove,
     });
-    if (isSure && (await removeTracks(tracks, deletedSongs({ n })))) leave();
+    return isSure && removeTracks(tracks, deletedSongs({ n }));
+  };
+  /** True when it was done. */
+  const run = async (id: string, tracks: readonly Track[]) => {
+    if (id === 'download') return downloads?.download(tracks, 'selectedTracks');
+    return id === 'remove_from_remote' ? removeFromRemote?.(tracks) : remove(tracks);
   };
 
   const pageActions: MenuAction[] = [];
+  if (removeFromRemote) pageActions.push(removeFromRemoteAction(t));
   if (downloads) pageActions.push({ id: 'download', icon: DownloadIcon, label: t.selectionMode.download });
   if (!playlist.isImported && !playlist.isMix) {
     pageActions.push({ id: 'delete', icon: DeleteIcon, label: t.selectionMode.removeFromPlaylist, destructive: true });
@@ -58,7 +63,7 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
         allTracks={allTracks}
         trackActions={trackActions}
         pageActions={pageActions}
-        onPageAction={(id, tracks) => void (id === 'download' ? download(tracks) : remove(tracks))}
+        onPageAction={(id, tracks) => void run(id, tracks).then((isDone) => isDone && leave())}
       />
     </Box>
   );

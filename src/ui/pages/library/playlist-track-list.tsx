@@ -13,6 +13,7 @@ import { useGroupedRows } from '../../widgets/tracks/use-grouped-rows';
 import { usePreloadedDownloads } from './downloading/download-marks';
 import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
 import { PlaylistGroupRow, PlaylistPartRow } from './playlist-rows';
+import { useRemoveFromRemote } from './use-remove-from-remote';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Rows before the end of what is loaded, from which on more is asked for. */
@@ -31,6 +32,7 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   const tracks = useWatch(detail, (state) => state.tracks);
   const actions = useTrackActions();
   const removeTracks = useRemoveTracks(playlist.id);
+  const removeFromRemote = useRemoveFromRemote(playlist);
   const downloads = usePlaylistDownloads(playlist);
   const { rows, toggle } = useGroupedRows(tracks);
   usePreloadedDownloads(tracks);
@@ -44,7 +46,12 @@ export function PlaylistTrackList({ playlist, scroller }: PlaylistTrackListProps
   useEffect(() => loadAhead(), [tracks]);
 
   if (tracks.length === 0) return <NoTracks playlist={playlist} />;
-  const shared = { actions, downloads, removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks };
+  const shared = {
+    actions,
+    downloads,
+    removeFromRemote,
+    removeTracks: playlist.isImported || playlist.isMix ? null : removeTracks,
+  };
   return (
     <Virtuoso
       customScrollParent={scroller}

@@ -38,6 +38,8 @@ function openPage(...answers: (string[] | Error)[]) {
     toasts,
     addToPlaylist: async () => {},
     matchLyrics,
+    addToRemote: async () => {},
+    isLoggedIn: () => true,
     isShown: () => true,
   });
   const videos = container.read(videoPartsProvider.notifier);

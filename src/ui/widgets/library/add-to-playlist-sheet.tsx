@@ -1,9 +1,6 @@
-import AddIcon from '@mui/icons-material/Add';
-import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
-import { Box, Button, ButtonBase, Divider, Typography } from '@mui/material';
+import { Box, Button, Typography } from '@mui/material';
 import { memo, useCallback, useEffect, useState } from 'react';
 import { Logger } from '../../../core/logging/logger';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
@@ -22,9 +19,8 @@ import { BottomSheet } from '../dialogs/bottom-sheet';
 import { type Dialogs, type OpenDialog, useDialogs } from '../dialogs/dialog-host';
 import { ErrorBar, ErrorDisplay } from '../feedback/error-display';
 import { LoadingPlaceholder } from '../feedback/loading-placeholder';
-import { moveRowFocus, rowFocus } from '../gestures/row-focus';
-import { PlaylistCoverImage } from '../images/playlist-cover-image';
 import { TrackThumbnail } from '../images/track-thumbnail';
+import { ChoiceSummary, CreatePlaylistRow, PlaylistChoiceFrame, PlaylistChoiceRow } from './playlist-choice';
 import { showCreatePlaylistDialog } from './show-playlist-dialog';
 
 const log = new Logger('AddToPlaylist');
@@ -68,14 +64,9 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
       Icon={PlaylistAddIcon}
       mode="snap"
     >
-      <Box onKeyDown={moveRowFocus} sx={{ minHeight: 1, display: 'flex', flexDirection: 'column' }}>
-        <TracksSummary tracks={tracks} />
-        <Divider />
-        <Box sx={{ flex: 1, p: 1 }}>
-          <CreateRow onClick={() => void create()} />
-          <PlaylistChoice membership={membership} />
-        </Box>
-        <Box sx={{ position: 'sticky', bottom: 0, px: 2, py: 1.5, bgcolor: 'background.paper' }}>
+      <PlaylistChoiceFrame
+        summary={<TracksSummary tracks={tracks} />}
+        footer={
           <Button
             fullWidth
             variant="contained"
@@ -85,8 +76,11 @@ function AddToPlaylistSheet({ tracks, ...dialog }: OpenDialog<boolean> & { track
           >
             {confirmText(t, change)}
           </Button>
-        </Box>
-      </Box>
+        }
+      >
+        <CreatePlaylistRow label={t.addToPlaylistDialog.createNew} onClick={() => void create()} />
+        <PlaylistChoice membership={membership} />
+      </PlaylistChoiceFrame>
     </BottomSheet>
   );
 }
@@ -131,50 +125,11 @@ function TracksSummary({ tracks }: { tracks: readonly Track[] }) {
   if (!first) return null;
   const isSingle = tracks.length === 1;
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, px: 2, py: 1.5 }}>
-      <TrackThumbnail track={first} size={40} borderRadius={RADIUS.md} />
-      <Box sx={{ minWidth: 0 }}>
-        <Typography noWrap sx={{ fontWeight: 500 }}>
-          {isSingle ? first.title : t.library.trackCountSongs({ n: tracks.length })}
-        </Typography>
-        <Typography noWrap variant="body2" color="textSecondary">
-          {isSingle ? (first.artist ?? t.general.unknownArtist) : (first.parentTitle ?? first.title)}
-        </Typography>
-      </Box>
-    </Box>
-  );
-}
-
-const ROW = {
-  width: 1,
-  height: 56,
-  px: 1,
-  gap: 1.5,
-  justifyContent: 'start',
-  textAlign: 'left',
-  borderRadius: RADIUS.lg,
-  '&:hover': { bgcolor: 'action.hover' },
-} as const;
-
-const TILE = { width: 40, height: 40, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md } as const;
-
-function CreateRow({ onClick }: { onClick: () => void }) {
-  const t = useTexts();
-  return (
-    <ButtonBase {...rowFocus} onClick={onClick} sx={ROW}>
-      <Box
-        sx={{
-          ...TILE,
-          display: 'grid',
-          placeContent: 'center',
-          bgcolor: 'primaryContainer',
-          color: 'onPrimaryContainer',
-        }}
-      >
-        <AddIcon />
-      </Box>
-      <Typography sx={{ fontWeight: 500 }}>{t.addToPlaylistDialog.createNew}</Typography>
-    </ButtonBase>
+    <ChoiceSummary
+      leading={<TrackThumbnail track={first} size={40} borderRadius={RADIUS.md} />}
+      title={isSingle ? first.title : t.library.trackCountSongs({ n: tracks.length })}
+      subtitle={isSingle ? (first.artist ?? t.general.unknownArtist) : (first.parentTitle ?? first.title)}
+    />
   );
 }
 
@@ -214,26 +169,15 @@ interface PlaylistRowProps {
 const PlaylistRow = memo(function PlaylistRow({ playlist, isSelected, onToggle }: PlaylistRowProps) {
   const t = useTexts();
   const cover = useWatch(playlistCoverMapProvider, (covers) => dataOf(covers)?.get(playlist.id));
-  const Mark = isSelected ? CheckCircleIcon : CircleOutlinedIcon;
   return (
-    <ButtonBase
-      {...rowFocus}
-      role="checkbox"
-      aria-checked={isSelected}
+    <PlaylistChoiceRow
+      name={playlist.name}
+      subtitle={t.library.trackCountSongs({ n: playlist.trackCount })}
+      coverPath={cover?.localPath}
+      coverUrl={cover?.networkUrl}
+      mark={isSelected ? 'all' : 'none'}
       onClick={() => onToggle(playlist.id)}
-      sx={isSelected ? { ...ROW, bgcolor: 'action.selected', '&:hover': { bgcolor: 'action.selected' } } : ROW}
-    >
-      <Box sx={TILE}>
-        <PlaylistCoverImage localPath={cover?.localPath} networkUrl={cover?.networkUrl} variant="compact" />
-      </Box>
-      <Box sx={{ flex: 1, minWidth: 0 }}>
-        <Typography noWrap>{playlist.name}</Typography>
-        <Typography noWrap variant="body2" color="textSecondary">
-          {t.library.trackCountSongs({ n: playlist.trackCount })}
-        </Typography>
-      </Box>
-      <Mark sx={{ color: isSelected ? 'primary.main' : 'outline' }} />
-    </ButtonBase>
+    />
   );
 });
 

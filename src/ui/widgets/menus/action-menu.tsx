@@ -52,6 +52,8 @@ export interface ActionMenuButtonProps<Id extends string> extends ActionMenuProp
   /** "More" when absent. */
   readonly label?: string;
   readonly Icon?: SvgIconComponent;
+  /** In pixels. */
+  readonly iconSize?: number;
   readonly isDisabled?: boolean;
 }
 
@@ -68,6 +70,7 @@ export function useActionMenu<Id extends string>({ actions, onSelect }: ActionMe
 export function ActionMenuButton<Id extends string>({
   label,
   Icon = MoreVertIcon,
+  iconSize = 24,
   isDisabled = false,
   ...menu
 }: ActionMenuButtonProps<Id>) {
@@ -81,6 +84,7 @@ export function ActionMenuButton<Id extends string>({
           aria-label={name}
           aria-haspopup="menu"
           disabled={isDisabled}
+          sx={{ minWidth: 40, minHeight: 40 }}
           // Held, it is no long press on the row around it.
           onPointerDown={(event) => event.stopPropagation()}
           onClick={(event) => {
@@ -88,7 +92,7 @@ export function ActionMenuButton<Id extends string>({
             void open(event.currentTarget);
           }}
         >
-          <Icon />
+          <Icon sx={{ fontSize: iconSize }} />
         </IconButton>
       </span>
     </Tooltip>

@@ -2,18 +2,23 @@ import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import { useTexts } from '../../../i18n/use-texts';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
 import { useWatch } from '../../../state/react';
-import { useDialogs } from '../dialogs/dialog-host';
-import { showAddToPlaylistSheet } from '../library/add-to-playlist-sheet';
-import { ToolButton } from '../menus/tool-button';
+import { trackMenu } from '../../handlers/track-actions';
+import { useTrackActions } from '../../handlers/use-track-actions';
+import { ActionMenuButton } from '../menus/action-menu';
 
-/** For the track that plays. */
+/** For the track that plays: to a playlist of the library, or to one of the account. */
 export function AddToPlaylistButton({ iconSize = 24 }: { iconSize?: number }) {
   const t = useTexts();
-  const dialogs = useDialogs();
+  const actions = useTrackActions();
   const track = useWatch(currentTrackProvider);
   if (!track) return null;
-  const add = () => showAddToPlaylistSheet(dialogs, [track]);
   return (
-    <ToolButton label={t.general.addToPlaylist} Icon={PlaylistAddIcon} iconSize={iconSize} onClick={() => void add()} />
+    <ActionMenuButton
+      label={t.general.addToPlaylist}
+      Icon={PlaylistAddIcon}
+      iconSize={iconSize}
+      actions={() => trackMenu(t).filter(({ id }) => id === 'add_to_playlist' || id === 'add_to_remote')}
+      onSelect={(action) => void actions.handleSingle(action, track)}
+    />
   );
 }

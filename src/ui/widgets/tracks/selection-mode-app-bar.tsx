@@ -32,8 +32,8 @@ export function SelectionModeAppBar({
   const run = async (id: string) => {
     const tracks = [...state.selected.values()];
     if (isMultiTrackAction(id)) {
-      await trackActions.handleMulti(id, tracks);
-      selection.exitSelectionMode();
+      const { handled } = await trackActions.handleMulti(id, tracks);
+      if (handled) selection.exitSelectionMode();
     } else {
       onPageAction?.(id, tracks);
     }

@@ -13,6 +13,7 @@ import { sourceIconOf } from '../../../widgets/badges/source-badge';
 import { showConfirmDestructiveDialog } from '../../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
 import { AvatarImage } from '../../../widgets/images/avatar-image';
+import { AccountPlaylistsSheet } from './account-playlists-sheet';
 import { AccountRadioImportSheet } from './account-radio-import-sheet';
 
 const log = new Logger('AccountManagement');
@@ -95,6 +96,14 @@ function LoggedInButtons({ service }: { service: AccountService }) {
 
   return (
     <Box sx={{ display: 'flex', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 1, ...BUTTONS_BELOW }}>
+      <Button
+        variant="outlined"
+        onClick={() =>
+          void dialogs.open<never>((dialog) => <AccountPlaylistsSheet {...dialog} platform={service.platform} />)
+        }
+      >
+        {t.account.playlists}
+      </Button>
       {service.platform === SourceIds.bilibili && (
         <Button
           variant="outlined"

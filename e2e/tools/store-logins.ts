@@ -1,0 +1,22 @@
+import { createFolders } from '../../host/storage/folders';
+import { fileKeyStore } from '../../host/storage/secret-key';
+import { databaseProvider } from '../../src/data/database/database-provider';
+import { platformProvider } from '../../src/platform-provider';
+import { Container, overrideWithValue } from '../../src/state/container';
+import { logInEverywhere } from '../../testing/log-in-everywhere';
+import { openTestPlatform, TEST_SECRET_KEY } from '../../testing/test-platform';
+import type { Qor } from './qor';
+
+/** Has QOR find logins to all three services when it starts, which is quicker than a login window for each. */
+export async function storeLogins({ folder, standIn }: Qor): Promise<void> {
+  const { platform, close } = await openTestPlatform({ folder, rewriteUrl: standIn.rewriteUrl });
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
+  try {
+    await container.read(databaseProvider.future);
+    await fileKeyStore(createFolders(folder).data).write(TEST_SECRET_KEY);
+    await logInEverywhere(container, standIn);
+  } finally {
+    container.dispose();
+    await close();
+  }
+}

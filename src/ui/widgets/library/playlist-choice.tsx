@@ -1,0 +1,153 @@
+import type { SvgIconComponent } from '@mui/icons-material';
+import AddIcon from '@mui/icons-material/Add';
+import CheckCircleIcon from '@mui/icons-material/CheckCircle';
+import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
+import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
+import { Box, ButtonBase, CircularProgress, Divider, Typography } from '@mui/material';
+import type { ReactNode } from 'react';
+import { RADIUS } from '../../theme/layout';
+import { moveRowFocus, rowFocus } from '../gestures/row-focus';
+import { ImagePlaceholder } from '../images/image-placeholder';
+import { PlaylistCoverImage } from '../images/playlist-cover-image';
+
+const ROW = {
+  width: 1,
+  height: 56,
+  px: 1,
+  gap: 1.5,
+  justifyContent: 'start',
+  textAlign: 'left',
+  borderRadius: RADIUS.lg,
+  '&:hover': { bgcolor: 'action.hover' },
+} as const;
+
+const MARKED_ROW = { ...ROW, bgcolor: 'action.selected', '&:hover': { bgcolor: 'action.selected' } } as const;
+
+const TILE = { width: 40, height: 40, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md } as const;
+
+const MARKS = { all: CheckCircleIcon, some: RemoveCircleOutlineIcon, none: CircleOutlinedIcon } as const;
+
+export interface PlaylistChoiceFrameProps {
+  /** What the playlists are chosen for. */
+  readonly summary?: ReactNode;
+  /** Stays in sight below the rows. */
+  readonly footer: ReactNode;
+  readonly children: ReactNode;
+}
+
+/** Fills a sheet in which playlists are ticked. */
+export function PlaylistChoiceFrame({ summary, footer, children }: PlaylistChoiceFrameProps) {
+  return (
+    <Box onKeyDown={moveRowFocus} sx={{ minHeight: 1, display: 'flex', flexDirection: 'column' }}>
+      {summary}
+      {summary && <Divider />}
+      <Box sx={{ flex: 1, p: 1, '& button': { scrollMarginBottom: 64 } }}>{children}</Box>
+      <Box sx={{ position: 'sticky', bottom: 0, px: 2, py: 1.5, bgcolor: 'background.paper' }}>{footer}</Box>
+    </Box>
+  );
+}
+
+export function ChoiceSummary({
+  leading,
+  title,
+  subtitle,
+}: {
+  leading: ReactNode;
+  title: string;
+  subtitle?: string | null;
+}) {
+  return (
+    <Box sx={{ minHeight: 68, display: 'flex', alignItems: 'center', gap: 1.5, px: 2 }}>
+      {leading}
+      <Box sx={{ minWidth: 0 }}>
+        <Typography noWrap sx={{ fontWeight: 500 }}>
+          {title}
+        </Typography>
+        <Typography noWrap variant="body2" color="textSecondary">
+          {subtitle}
+        </Typography>
+      </Box>
+    </Box>
+  );
+}
+
+export function CreatePlaylistRow({
+  label,
+  isDisabled = false,
+  onClick,
+}: {
+  label: string;
+  isDisabled?: boolean;
+  onClick: () => void;
+}) {
+  return (
+    <ButtonBase {...rowFocus} disabled={isDisabled} onClick={onClick} sx={{ ...ROW, '&:disabled': { opacity: 0.5 } }}>
+      <Box
+        sx={{
+          ...TILE,
+          display: 'grid',
+          placeContent: 'center',
+          bgcolor: 'primaryContainer',
+          color: 'onPrimaryContainer',
+        }}
+      >
+        <AddIcon />
+      </Box>
+      <Typography sx={{ fontWeight: 500 }}>{label}</Typography>
+    </ButtonBase>
+  );
+}
+
+export interface PlaylistChoiceRowProps {
+  readonly name: string;
+  readonly subtitle: string;
+  readonly coverPath?: string | null | undefined;
+  readonly coverUrl: string | null | undefined;
+  /** Stands in for the cover. */
+  readonly Icon?: SvgIconComponent;
+  readonly mark: keyof typeof MARKS;
+  /** What it holds is still being found out. */
+  readonly isChecking?: boolean;
+  readonly isDisabled?: boolean;
+  /** Its mark is a fact, and no choice of the person's. */
+  readonly isSettled?: boolean;
+  readonly onClick: () => void;
+}
+
+export function PlaylistChoiceRow(props: PlaylistChoiceRowProps) {
+  const { name, subtitle, coverPath, coverUrl, Icon, mark, isChecking = false, isSettled = false, onClick } = props;
+  const isDisabled = props.isDisabled || isSettled;
+  const isLit = mark !== 'none' && !isSettled;
+  const Mark = MARKS[mark];
+  return (
+    <ButtonBase
+      {...(!isDisabled && rowFocus)}
+      role="checkbox"
+      aria-checked={mark === 'some' ? 'mixed' : mark === 'all'}
+      aria-busy={isChecking}
+      disabled={isDisabled}
+      onClick={onClick}
+      sx={isLit ? MARKED_ROW : ROW}
+    >
+      <Box sx={TILE}>
+        <PlaylistCoverImage
+          localPath={coverPath}
+          networkUrl={coverUrl}
+          variant="compact"
+          placeholder={Icon && <ImagePlaceholder Icon={Icon} />}
+        />
+      </Box>
+      <Box sx={{ flex: 1, minWidth: 0 }}>
+        <Typography noWrap>{name}</Typography>
+        <Typography noWrap variant="body2" color="textSecondary">
+          {subtitle}
+        </Typography>
+      </Box>
+      {isChecking ? (
+        <CircularProgress aria-hidden size={20} sx={{ m: '2px', flexShrink: 0 }} />
+      ) : (
+        <Mark sx={{ color: isLit ? 'primary.main' : 'outline' }} />
+      )}
+    </ButtonBase>
+  );
+}

@@ -1,0 +1,23 @@
+import { memo } from 'react';
+import { useTexts } from '../../../i18n/use-texts';
+import type { AccountPlaylist } from '../../../services/library/remote/catalogs/playlist-catalog';
+import { PlaylistChoiceRow, type PlaylistChoiceRowProps } from '../library/playlist-choice';
+
+export interface AccountPlaylistRowProps
+  extends Pick<PlaylistChoiceRowProps, 'Icon' | 'mark' | 'isChecking' | 'isDisabled' | 'isSettled'> {
+  readonly playlist: AccountPlaylist;
+  readonly onToggle: (id: string) => void;
+}
+
+export const AccountPlaylistRow = memo(function AccountPlaylistRow({
+  playlist,
+  onToggle,
+  ...row
+}: AccountPlaylistRowProps) {
+  const t = useTexts();
+  const { id, name, trackCount, coverUrl } = playlist;
+  const subtitle = t.account.trackCount({ n: trackCount });
+  return (
+    <PlaylistChoiceRow {...row} name={name} subtitle={subtitle} coverUrl={coverUrl} onClick={() => onToggle(id)} />
+  );
+});

@@ -1,0 +1,23 @@
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
+import type { Playlist } from '../../../data/models/playlist';
+import type { Track } from '../../../data/models/track';
+import { t } from '../../../i18n/texts';
+import { remotePlaylistEditControllerProvider } from '../../../providers/library/remote-playlists';
+import type { Container } from '../../../state/container';
+import { reportRemotePlaylistEditResult } from './report-edit';
+
+/** Takes tracks out of an imported playlist, at its service and here, and says how that went. True if any went. */
+export async function removeFromRemote(
+  container: Container,
+  playlist: Playlist,
+  tracks: readonly Track[],
+): Promise<boolean> {
+  const toasts = container.read(toastServiceProvider);
+  const controller = container.read(remotePlaylistEditControllerProvider);
+  const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks);
+  const { changedRemote, confirmedRemoved, failures } = result;
+  if (failures.some(({ track }) => confirmedRemoved.has(track)))
+    toasts.showWarning(t.remote.removedRemoteLocalSyncFailed);
+  else reportRemotePlaylistEditResult(toasts, result, t.remote.removedAndLocal);
+  return changedRemote;
+}
