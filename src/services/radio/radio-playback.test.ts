@@ -56,6 +56,16 @@ it('plays stations in place of the music, which then goes on where it was', asyn
   expect(music.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
 });
 
+it('plays a station at its own speed, and the music at the chosen one again', async () => {
+  const { radio, music, one, two, finish } = await openRadio();
+  await music.controller.setSpeed(1.5);
+  await finish(radio.play(one));
+  await finish(radio.play(two));
+  expect(music.audio.speed).toBe(1);
+  await finish(radio.returnToMusic());
+  expect(music.audio.speed).toBe(1.5);
+});
+
 it('says that a room is not live, also after a stalled station, and gives way to the music', async () => {
   const { radio, music, service, one, two, state, until, finish } = await openRadio([
     { breaks: { atMs: 1000, with: 'stall' } },

@@ -34,6 +34,12 @@ export interface RadioPlaybackOptions {
 /** Whether another command has come since. Asked after every wait, so that nothing sounds that nobody wants any more. */
 type IsSuperseded = () => boolean;
 
+interface MusicPlace {
+  readonly positionMs: number;
+  readonly queueIndex: number | null;
+  readonly speed: number;
+}
+
 /** Plays one station at a time through the music's back end, and brings it back when its stream does. */
 export class RadioPlayback {
   readonly #options: RadioPlaybackOptions;
@@ -41,7 +47,7 @@ export class RadioPlayback {
   #state: RadioPlaybackState = { ...radioOff, error: null };
   #playRequestId = 0;
   /** Where the music stood when the radio took over; null while the radio is off. */
-  #musicPlace: { readonly positionMs: number; readonly queueIndex: number | null } | null = null;
+  #musicPlace: MusicPlace | null = null;
   /** What the back end reports is about the station's stream. */
   #isStreaming = false;
   #awaitsBroadcast = false;
@@ -61,13 +67,15 @@ export class RadioPlayback {
 
   /** The station need not be saved. What goes wrong is shown, not thrown. */
   async play(station: RadioStation, { isRetry = false } = {}): Promise<void> {
-    const { music } = this.#options;
+    const { audio, music } = this.#options;
     const isSuperseded = this.#beginRequest();
     this.#musicPlace ??= {
       positionMs: music.playerStates.value.positionMs,
       queueIndex: music.queueStates.value.currentIndex,
+      speed: audio.speed,
     };
-    await music.yieldToRadio();
+    // Any faster a broadcast would run dry, any slower fall behind.
+    await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
     if (isSuperseded()) return;
     this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
     try {
@@ -98,7 +106,8 @@ export class RadioPlayback {
   /** Gives the back end and the media controls back to the music, which stays silent. */
   async stop(): Promise<void> {
     if (!this.#musicPlace) return;
-    const { audio, publisher } = this.#options;
+    const { audio, music, publisher } = this.#options;
+    const { speed } = this.#musicPlace;
     this.#beginRequest();
     this.#musicPlace = null;
     // First, so that the music hears nothing more of the stream.
@@ -106,7 +115,7 @@ export class RadioPlayback {
     this.#change(radioOff);
     publisher.publishStopped('radio');
     publisher.release('radio');
-    await stopped;
+    await Promise.all([stopped, music.setSpeed(speed)]);
   }
 
   async reload(): Promise<void> {
