@@ -8,7 +8,7 @@ import { audioServiceProvider } from '../../services/audio/back-ends/audio-servi
 import { nowPlayingPublisherProvider } from '../../services/audio/reporting/now-playing-publisher';
 import { RadioPlayback } from '../../services/radio/radio-playback';
 import { radioSourceProvider } from '../../services/radio/radio-source';
-import { hasActivePlaybackOwnership, initialRadioState, type RadioState } from '../../services/radio/radio-state';
+import { initialRadioState, type RadioState } from '../../services/radio/radio-state';
 import {
   type ImportProgress,
   type RadioAccountImportCandidate,
@@ -27,10 +27,6 @@ export const radioControllerProvider = notifierProvider('radioController', () =>
 
 export const currentRadioStationProvider = provider('currentRadioStation', (ref) =>
   ref.watch(radioControllerProvider, ({ currentStation }) => currentStation),
-);
-
-export const isRadioPlayingProvider = provider('isRadioPlaying', (ref) =>
-  ref.watch(radioControllerProvider, hasActivePlaybackOwnership),
 );
 
 /** Fetched for as long as somebody chooses among them. */

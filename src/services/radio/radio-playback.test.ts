@@ -9,7 +9,7 @@ import type { FetchMixTracks } from '../audio/queue/mix-session-coordinator';
 import { RadioPlayback } from './radio-playback';
 import { RadioRefreshService } from './radio-refresh-service';
 import { RadioSource } from './radio-source';
-import { hasActivePlaybackOwnership, initialRadioState, type RadioPlaybackState } from './radio-state';
+import { initialRadioState, type RadioPlaybackState } from './radio-state';
 
 const cut = { breaks: { atMs: 2000, with: 'end' } } as const;
 const refused = { refusal: 'Gone' };
@@ -75,7 +75,7 @@ it('says that a room is not live, also after a stalled station, and gives way to
   service.rooms[2] = { isLive: false };
   await finish(radio.play(two));
   expect(state()).toMatchObject({ currentStation: two, isBuffering: false, error: 'Stream is not live' });
-  expect(hasActivePlaybackOwnership(state())).toBe(false);
+  expect(state()).toMatchObject({ isPlaying: false, isLoading: false });
   expect(music.audio.processingState).toBe('idle');
   expect(music.messages).toEqual(['Stream is not live']);
 

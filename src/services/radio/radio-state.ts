@@ -76,9 +76,3 @@ export function isStationLive({ liveStatus }: Pick<RadioState, 'liveStatus'>, id
 export function liveStationsFirst(state: Pick<RadioState, 'stations' | 'liveStatus'>): RadioStation[] {
   return state.stations.toSorted((a, b) => Number(isStationLive(state, b.id)) - Number(isStationLive(state, a.id)));
 }
-
-/** A station sounds, or the radio is busy making it sound. */
-export function hasActivePlaybackOwnership(state: RadioPlaybackState): boolean {
-  const { currentStation, isPlaying, isLoading, isBuffering, reconnectAttempts } = state;
-  return currentStation !== null && (isPlaying || isLoading || isBuffering || reconnectAttempts > 0);
-}
