@@ -114,6 +114,16 @@ it('reconnects after longer and longer waits, begins anew after a success, and a
   expect(music.played).toBe('aroom1room1');
 });
 
+it('reconnects when the player waits for a stalled stream without end', async () => {
+  const { radio, one, state, heard, clock, finish } = await openRadio([{ breaks: { atMs: 1000, with: 'stall' } }]);
+  await finish(radio.play(one));
+  await clock.advance(10_000);
+  expect(state().isBuffering).toBe(true);
+  await clock.advance(60_000);
+  expect(heard()).toEqual(['room1#1', 'room1#2']);
+  expect(state()).toMatchObject({ isPlaying: true, isBuffering: false });
+});
+
 it('reconnects once for an end that is told twice', async () => {
   const { radio, music, one, state, heard, clock, until, finish } = await openRadio([cut]);
   await finish(radio.play(one));

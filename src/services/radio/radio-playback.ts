@@ -17,6 +17,8 @@ import { type Broadcast, type RadioPlaybackState, radioOff, silence } from './ra
 const log = new Logger('RadioPlayback');
 
 const RECONNECT_WAITS_MS = [1000, 3000, 10_000];
+/** An HLS playlist that has stopped growing never ends, and players wait for it for ever. */
+const LONGEST_BUFFERING_MS = 15_000;
 const VIEWER_COUNT_PERIOD_MS = 60_000;
 
 export interface RadioPlaybackOptions {
@@ -52,6 +54,7 @@ export class RadioPlayback {
   #isStreaming = false;
   #awaitsBroadcast = false;
   #timers: readonly Timer[] = [];
+  #stall: Timer | null = null;
 
   constructor(options: RadioPlaybackOptions) {
     this.#options = options;
@@ -176,9 +179,16 @@ export class RadioPlayback {
   #followStream(): void {
     this.#isStreaming = true;
     this.#change({ ...silence, isPlaying: true, error: null });
-    // It may have ended as soon as it was open.
+    // It may have ended or stalled as soon as it was open.
     const { processingState } = this.#options.audio;
-    if (processingState === 'completed') this.#onPlayerStateChanged({ playing: false, processingState });
+    if (processingState === 'completed' || processingState === 'buffering') {
+      this.#onPlayerStateChanged({ playing: true, processingState });
+    }
+  }
+
+  #leaveStream(): void {
+    this.#isStreaming = false;
+    this.#watchForStall(false);
   }
 
   #onPlayerStateChanged({ playing, processingState }: QorPlayerState): void {
@@ -186,11 +196,27 @@ export class RadioPlayback {
     if (!station || !this.#isStreaming) return;
     if (processingState === 'completed' || processingState === 'idle') {
       // A back end may tell the same end twice.
-      this.#isStreaming = false;
+      this.#leaveStream();
       void this.#handleStreamEnd(station);
     } else {
-      this.#change({ isPlaying: playing, isBuffering: processingState === 'buffering' });
+      const isBuffering = processingState === 'buffering';
+      this.#change({ isPlaying: playing, isBuffering });
+      this.#watchForStall(isBuffering);
     }
+  }
+
+  /** A stalled stream is closed, and so ends like any other. */
+  #watchForStall(isBuffering: boolean): void {
+    if (isBuffering) {
+      this.#stall ??= this.#options.clock.after(LONGEST_BUFFERING_MS, () => this.#closeStream());
+    } else {
+      this.#stall?.cancel();
+      this.#stall = null;
+    }
+  }
+
+  #closeStream(): void {
+    this.#options.audio.stop().catch((error) => log.warning(`Failed to close the stream: ${error}`));
   }
 
   /** Either the connection broke, or the broadcast is over: only the room can tell. */
@@ -221,10 +247,9 @@ export class RadioPlayback {
   }
 
   #pauseAndWatchForResume(station: RadioStation): void {
-    const { audio, refresh } = this.#options;
     this.#beginRequest();
-    audio.stop().catch((error) => log.warning(`Failed to close the stream: ${error}`));
-    refresh.noteLiveStatus(station.id, false);
+    this.#closeStream();
+    this.#options.refresh.noteLiveStatus(station.id, false);
     this.#awaitsBroadcast = true;
     this.#change({ ...silence, reconnectMessage: t.radio.streamEnded });
     log.info(`Stream ended for ${station.title}, waiting for RadioRefreshService to detect resume`);
@@ -251,7 +276,7 @@ export class RadioPlayback {
   /** Ends whatever an earlier command still does or waits for. */
   #beginRequest(): IsSuperseded {
     this.#playRequestId += 1;
-    this.#isStreaming = false;
+    this.#leaveStream();
     this.#awaitsBroadcast = false;
     for (const timer of this.#timers) timer.cancel();
     return this.#watchRequest();
