@@ -1,5 +1,6 @@
 import { Logger } from '../../core/logging/logger';
 import type { MediaControlCommands } from './media-control-commands';
+import { MediaSessionKeeper } from './media-session-keeper';
 import type { MediaItem, MediaSessionState, QorAudioHandler } from './qor-audio-handler';
 
 const log = new Logger('BrowserMediaSession');
@@ -11,6 +12,7 @@ export type FindArtwork = (url: string, size: number) => Promise<string>;
 
 /** Lets the browser show what the handler tells, and pass its buttons on to it. */
 export function showInMediaSession(handler: QorAudioHandler, session: MediaSession, findArtwork: FindArtwork): void {
+  const keeper = new MediaSessionKeeper();
   handler.commands.listen((commands) => {
     for (const [action, run] of buttons(handler, commands)) setButton(session, action, run);
   });
@@ -18,6 +20,9 @@ export function showInMediaSession(handler: QorAudioHandler, session: MediaSessi
   handler.state.listen((state) => {
     session.playbackState = state.processingState === 'idle' ? 'none' : state.playing ? 'playing' : 'paused';
     session.setPositionState(positionOf(state, handler.mediaItem.value));
+    const isLive = handler.mediaItem.value?.durationMs === null;
+    if (isLive && session.playbackState === 'paused') keeper.keep();
+    else keeper.release();
   });
 
   async function showItem(item: MediaItem | null): Promise<void> {
