@@ -202,6 +202,15 @@ it.each<[number | null, number, number, boolean, number]>([
   },
 );
 
+it('does not take the little that a browser reads ahead for the edge of a live stream', async () => {
+  engine.durations.emit(null);
+  await service.seekTo(20_000);
+  engine.bufferedPositions.emit(22_300);
+  const moved = service.seekToLive();
+  await clock.advance(600);
+  expect([await moved, service.positionMs]).toEqual([false, 20_000]);
+});
+
 it('keeps speed and volume within bounds', async () => {
   await service.setSpeed(3);
   await service.setVolume(1.7);

@@ -4,6 +4,9 @@ import { EngineAudioService } from '../engine-audio-service';
 import type { PlaybackEndReason } from '../playback-end-reason';
 import type { EngineError, PlaybackEngine } from '../playback-engine';
 
+/** Of an endless stream a browser reads two seconds ahead, however much more waits for it: that is not its edge. */
+const LEAST_LEAD_MS = 5000;
+
 /** The back end on the page's own engine. */
 export class NativePlayerAudioService extends EngineAudioService {
   readonly #engine: PlaybackEngine;
@@ -18,7 +21,9 @@ export class NativePlayerAudioService extends EngineAudioService {
 
   /** Browsers know no duration of most live streams, but how much of them has come. */
   override async seekToLive(): Promise<boolean> {
-    return (await super.seekToLive()) || this.reachesEdge(this.#engine.bufferedPositionMs);
+    if (await super.seekToLive()) return true;
+    const { positionMs, bufferedPositionMs } = this.#engine;
+    return bufferedPositionMs - positionMs >= LEAST_LEAD_MS && this.reachesEdge(bufferedPositionMs);
   }
 
   /** The first text that the message contains decides. */
