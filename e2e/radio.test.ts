@@ -1,6 +1,9 @@
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { parseDuration } from '../src/core/formatting/duration';
+import { databaseExtension } from '../src/platform/database';
 import { it } from './tools/journey';
 
 const ROOM = 21_700_001;
@@ -23,6 +26,14 @@ async function search(page: Page, chip: string, query: string): Promise<void> {
   await page.getByRole('button', { name: chip, exact: true }).click();
   await page.getByRole('search').getByRole('textbox').fill(query);
   await page.keyboard.press('Enter');
+}
+
+/** Until what it answers is called, the library refuses new stations. */
+function refuseStations(dataFolder: string): () => void {
+  const run = (sql: string) =>
+    new Sqlite(join(dataFolder, 'documents', 'QOR', `qor_database${databaseExtension}`)).exec(sql).close();
+  run("CREATE TRIGGER refusal BEFORE INSERT ON RadioStation BEGIN SELECT RAISE(ABORT, 'Disk full'); END");
+  return () => run('DROP TRIGGER refusal');
 }
 
 it.for(['page', 'mpv'])(
@@ -76,6 +87,21 @@ it.for(['page', 'mpv'])(
   },
 );
 
+it.for(['page', 'mpv'])('plays a room that offers only HLS, until its broadcast ends (%s)', async (audio, { qor }) => {
+  qor.options.push(`--audio=${audio}`);
+  const { control, requests } = qor.standIn;
+  control.broadcastFormat = 'hls';
+  const page = await qor.open();
+  await search(page, 'Online', 'piano');
+  await page.getByRole('button', { name: /Late Night Piano/ }).click();
+  await untilItPlays(page);
+  // The first playlist does not list it yet.
+  await expect.poll(() => requests.some(({ path }) => path.endsWith('/5.ts')), PATIENTLY).toBe(true);
+  await goTo(page, 'Radio');
+  control.live[ROOM] = 0;
+  await page.getByText(/^Stream ended/).waitFor(PATIENTLY);
+});
+
 it('imports stations from the medal wall, sorts them, and deletes the one that plays', async ({ qor }) => {
   qor.standIn.control.qr = 'confirmed';
   const page = await qor.open();
@@ -87,7 +113,13 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   await page.getByRole('tab', { name: /QR/ }).click();
   await press(/^Radio$/);
   for (const name of ['七号站台', '海边收音机']) await page.getByRole('checkbox', { name }).click();
-  await page.getByRole('button', { name: 'Import Selected (2)' }).click();
+  const importSelected = page.getByRole('button', { name: 'Import Selected (2)' });
+  const acceptStations = refuseStations(qor.folder);
+  await importSelected.click();
+  await page.getByText('Unknown error').waitFor();
+  acceptStations();
+  // The choice is still there.
+  await importSelected.press('Enter');
   await page.getByText('Successfully imported 2 stations').waitFor();
 
   await goTo(page, 'Radio');
@@ -101,9 +133,16 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   await page.mouse.move(100, 150, { steps: 5 });
   await page.mouse.up();
   await expect.poll(() => stations.first().textContent()).toContain('Rehearsal');
-  await main.getByRole('button', { name: 'Done' }).press('Enter');
+  // For a moment after a drop the drag library swallows every click.
+  await expect
+    .poll(async () => {
+      const done = main.getByRole('button', { name: 'Done' });
+      await done.press('Enter');
+      return done.isVisible();
+    }, PATIENTLY)
+    .toBe(false);
   // Whoever is live comes first again.
-  await expect.poll(() => stations.first().textContent()).toContain('Piano');
+  await expect.poll(() => stations.first().textContent(), PATIENTLY).toContain('Piano');
 
   await live.click();
   await untilItPlays(page);

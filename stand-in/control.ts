@@ -27,6 +27,8 @@ export interface StandInControl {
   broadcastEnd: Record<string, BroadcastEnd>;
   /** Streams that begin from now on come so many times faster than they sound. */
   broadcastSpeed: number;
+  /** Some rooms offer no FLV, but only HLS. */
+  broadcastFormat: 'flv' | 'hls';
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
   /** Bilibili's confirmed code sets no cookies, but names a link on this host that does. */
@@ -55,6 +57,7 @@ export function defaultControl(): StandInControl {
     live: {},
     broadcastEnd: {},
     broadcastSpeed: 1,
+    broadcastFormat: 'flv',
     qr: 'auto',
     qrTicketHost: null,
     logins: { bilibili: 'good', netease: 'good', youtube: 'good' },

@@ -1,6 +1,7 @@
 import { PassThrough } from 'node:stream';
 import type { RoomStatus, StandInControl } from '../control';
 import { liveFlv, type Sound } from '../music/audio';
+import { livePlaylist, liveSegment } from '../music/live-hls';
 import { findByWords } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 
@@ -100,15 +101,15 @@ export const bilibiliLiveRoutes: readonly Route[] = [
     info: { uid, uname, face: face(uid) },
   })),
   live('/room_ex/v1/RoomNews/get', 'roomid', ({ roomId }) => ({ roomid: `${roomId}`, content: '每晚八点，不见不散' })),
-  roomRoute('/room/v1/Room/playUrl', 'cid', (room, status) =>
-    room.needsPlayInfo
+  roomRoute('/room/v1/Room/playUrl', 'cid', (room, status, { broadcastFormat }) =>
+    room.needsPlayInfo || broadcastFormat === 'hls'
       ? { code: 19_001_012, message: 'bvc_play_url_one', data: null }
       : success({ durl: status === 0 ? [] : [{ order: 1, url: STREAM_HOST + streamPath(room) }] }),
   ),
-  live('/xlive/web-room/v2/index/getRoomPlayInfo', 'room_id', (room, status) => ({
+  live('/xlive/web-room/v2/index/getRoomPlayInfo', 'room_id', (room, status, { broadcastFormat }) => ({
     room_id: room.roomId,
     live_status: status,
-    playurl_info: status === 0 ? null : playInfo(room),
+    playurl_info: status === 0 ? null : playInfo(room, broadcastFormat),
   })),
   live('/xlive/general-interface/v1/rank/getOnlineGoldRank', 'roomId', ({ audience }) => ({ onlineNum: audience })),
   {
@@ -137,6 +138,7 @@ export const bilibiliLiveRoutes: readonly Route[] = [
     },
   },
   { method: 'GET', host: '*.bilivideo.com', path: '/live-bvc/*', answer: broadcast },
+  { method: 'GET', host: '*.bilivideo.com', path: '/live-hls/*', answer: broadcastInSegments },
 ];
 
 /** Rooms that broadcast, as the search lists them. */
@@ -173,10 +175,10 @@ function findRooms(keyword: string): Room[] {
   return findByWords(rooms, keyword, ({ title, uname, tags, area }) => [title, uname, tags, area].join(' '));
 }
 
-type RoomAnswer = (room: Room, status: RoomStatus) => object;
+type RoomAnswer = (room: Room, status: RoomStatus, control: StandInControl) => object;
 
 function live(path: string, idName: string, describe: RoomAnswer): Route {
-  return roomRoute(path, idName, (room, status) => success(describe(room, status)));
+  return roomRoute(path, idName, (...asked) => success(describe(...asked)));
 }
 
 function success(data: object): object {
@@ -192,7 +194,7 @@ function roomRoute(path: string, idName: string, answer: RoomAnswer): Route {
       const id = Number(query.get(idName));
       const room = rooms.find(({ roomId, shortId }) => id === roomId || (id === shortId && idName === 'id'));
       return room
-        ? { body: answer(room, statusOf(room, control)) }
+        ? { body: answer(room, statusOf(room, control), control) }
         : { body: { code: 60004, message: '直播间不存在', data: null } };
     },
   };
@@ -202,13 +204,13 @@ function streamPath({ roomId }: Room): string {
   return `/live-bvc/live_${roomId}.flv`;
 }
 
-function playInfo(room: Room): object {
-  const codec = {
-    codec_name: 'avc',
-    base_url: `${streamPath(room)}?`,
-    url_info: [{ host: STREAM_HOST, extra: 'qn=80' }],
-  };
-  return { playurl: { stream: [{ protocol_name: 'http_stream', format: [{ format_name: 'flv', codec: [codec] }] }] } };
+function playInfo(room: Room, format: StandInControl['broadcastFormat']): object {
+  const [protocol_name, format_name, path] =
+    format === 'flv'
+      ? ['http_stream', 'flv', streamPath(room)]
+      : ['http_hls', 'ts', `/live-hls/${room.roomId}/${Date.now()}/index.m3u8`];
+  const codec = { codec_name: 'avc', base_url: `${path}?`, url_info: [{ host: STREAM_HOST, extra: 'qn=80' }] };
+  return { playurl: { stream: [{ protocol_name, format: [{ format_name, codec: [codec] }] }] } };
 }
 
 function statusOf(room: Room, control: StandInControl): RoomStatus {
@@ -239,4 +241,14 @@ async function broadcast({ path, control }: StandInRequest): Promise<StandInResp
     flv.destroy();
   });
   return { headers: { 'content-type': 'video/x-flv' }, body: stream };
+}
+
+/** The path names the room, the time at which it was handed out, and the playlist or one of its segments. */
+async function broadcastInSegments({ path, control }: StandInRequest): Promise<StandInResponse> {
+  const [, , roomId, startMs, file = ''] = path.split('/');
+  const room = rooms.find((candidate) => candidate.roomId === Number(roomId));
+  if (!room || statusOf(room, control) === 0) return { status: 404 };
+  return file === 'index.m3u8'
+    ? livePlaylist(Date.now() - Number(startMs))
+    : liveSegment(room, Number.parseInt(file, 10));
 }
