@@ -74,3 +74,17 @@ it.each([
   expect(await repository.getByTrackKey(part)).toMatchObject({ externalId });
   if (externalId === 'picked') expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
 });
+
+it('lets no automatic match of a video replace what was picked for its part', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  await repository.save(Object.assign(match(part, 'picked'), { matchedAt: new Date(0) }));
+
+  await repository.saveUnlessMatched(match('bilibili:BV1', 'automatic'));
+  await repository.followToPartKeys([new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song', cid: 7 })]);
+
+  expect(await repository.getByTrackKey(part)).toMatchObject({ externalId: 'picked' });
+  for (const other of ['bilibili:BV', 'bilibili:BV1:70']) {
+    expect(await repository.saveUnlessMatched(match(other, 'automatic'))).toBe(true);
+  }
+});

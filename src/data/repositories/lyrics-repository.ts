@@ -33,11 +33,21 @@ export class LyricsRepository {
     await this.#matches.put(match);
   }
 
-  /** Answers whether it was stored: it is not when the track has a match. */
+  /** A video that lacks the id of its part may be any part of it, so their matches count for it too. */
+  async isMatched(trackKey: string): Promise<boolean> {
+    const ofTrackOrParts = {
+      where: 'trackUniqueKey = ? OR (trackUniqueKey > ? AND trackUniqueKey < ?)',
+      // The semicolon is the character after the colon.
+      parameters: [trackKey, `${trackKey}:`, `${trackKey};`],
+    };
+    return (await this.#matches.first(ofTrackOrParts)) !== null;
+  }
+
+  /** For automatic matches. Answers whether it was stored. */
   saveUnlessMatched(match: LyricsMatch): Promise<boolean> {
     return this.#db.writeTxn(async (tx) => {
       const repository = new LyricsRepository(tx);
-      if (await repository.getByTrackKey(match.trackUniqueKey)) return false;
+      if (await repository.isMatched(match.trackUniqueKey)) return false;
       await repository.save(match);
       return true;
     });
@@ -45,7 +55,8 @@ export class LyricsRepository {
 
   /**
    * For tracks that lacked the id of their part. Those that have it now have a new key, and their match goes with them.
-   * One that the new key has stays, unless the other was picked after it, on a row that still lacked the id.
+   * One that the new key has stays, unless the other is later: that was picked by hand, for `saveUnlessMatched` would
+   * have refused it.
    */
   async followToPartKeys(lackedCid: readonly Track[]): Promise<void> {
     const tracks = lackedCid.filter(({ cid }) => cid !== null);

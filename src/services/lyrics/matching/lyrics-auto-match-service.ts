@@ -81,7 +81,7 @@ export class LyricsAutoMatchService {
   }
 
   async #hasMatch(key: string): Promise<boolean> {
-    const hasMatch = (await this.#options.matches.getByTrackKey(key)) !== null;
+    const hasMatch = await this.#options.matches.isMatched(key);
     if (hasMatch) log.debug(`Track already has lyrics match: ${key}`);
     return hasMatch;
   }
