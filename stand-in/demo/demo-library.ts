@@ -8,6 +8,7 @@ import { LyricsRepository } from '../../src/data/repositories/lyrics-repository'
 import { PlaylistMutationRepository } from '../../src/data/repositories/playlist-mutation-repository';
 import { QueueRepository } from '../../src/data/repositories/queue-repository';
 import { RadioRepository } from '../../src/data/repositories/radio-repository';
+import { settingsRepositoryProvider } from '../../src/data/repositories/settings-repository';
 import { type SourceManager, sourceManagerProvider } from '../../src/data/sources/source-manager';
 import { setLocale } from '../../src/i18n/texts';
 import { platformProvider } from '../../src/platform-provider';
@@ -31,7 +32,11 @@ const playlists = [
 ];
 
 /** Gives a new library playlists, stations, a queue and a history of some days. */
-export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): Promise<void> {
+export async function fillLibrary(
+  dataFolder: string,
+  { rewriteUrl }: StandIn,
+  { autoMatchLyrics = false } = {},
+): Promise<void> {
   const clock = new ManualClock(new Date());
   const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
   await setLocale('en');
@@ -47,6 +52,11 @@ export async function fillLibrary(dataFolder: string, { rewriteUrl }: StandIn): 
       tracks.push(...found);
     }
     await addLyrics(database, tracks);
+    if (autoMatchLyrics) {
+      await container.read(settingsRepositoryProvider).update((settings) => {
+        settings.autoMatchLyrics = true;
+      });
+    }
     await container.read(importServiceFactoryProvider)().importFromUrl(FAVORITES_LINK, { useAuth: false });
     await leaveOffIn(database, tracks);
     await addStations(database, sources);

@@ -22,7 +22,7 @@ async function demonstrate(): Promise<void> {
     if (!existsSync(join(options.dataFolder, 'documents'))) {
       console.log('Composing songs and filling a library …');
       await composeSongs();
-      await fillLibrary(options.dataFolder, standIn);
+      await fillLibrary(options.dataFolder, standIn, { autoMatchLyrics: true });
       await downloadFavorites(options.dataFolder, standIn, builtFolder);
     }
     console.log(`The services' stand-in answers at ${standIn.url}`);
