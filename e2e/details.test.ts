@@ -84,7 +84,7 @@ it('plays while the details are late or fail, and shows those of the last of man
   await panel.getByRole('heading', { name: 'Load failed' }).waitFor();
   await expect.poll(seconds, PATIENCE).toBeGreaterThan(0);
   await bar.getByRole('button', { name: 'Open player' }).click();
-  await page.getByRole('button', { name: 'Info' }).last().click();
+  await page.getByRole('dialog', { name: 'Now playing' }).getByRole('button', { name: 'Info' }).click();
   const sheet = page.getByRole('dialog', { name: 'Song Info' });
   await sheet.getByRole('alert').waitFor();
   control.fail = {};
@@ -117,7 +117,7 @@ it('opens the video and its uploader in the browser, from the panel and from the
   await page.getByRole('button', { name: /^Night Ferry/ }).click();
   await page.getByRole('main').getByRole('button', { name: /Kumo/ }).first().click();
   await barOf(page).getByRole('button', { name: 'Open player' }).click();
-  await page.getByRole('button', { name: 'Info' }).last().click();
+  await page.getByRole('dialog', { name: 'Now playing' }).getByRole('button', { name: 'Info' }).click();
   const sheet = page.getByRole('dialog', { name: 'Video Info' });
   await sheet.getByRole('button', { name: /Kumo/ }).click();
   await expectOpened(/^https:\/\/www\.youtube\.com\/channel\/UC\S+\n$/);

@@ -129,3 +129,26 @@ it('changes from cover to lyrics by a long press, and follows a line that is cli
   await expect.poll(() => shareOfHeight(3), WITHIN).toBeCloseTo(0.35, 1);
   await untilCurrent(page, 3);
 });
+
+it('shows the lyrics and their window when the details of the track fail to load', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn, { autoMatchLyrics: true });
+  qor.standIn.control.fail = { '/api/v3/song/detail': 500, '/weapi/v3/song/detail': 500 };
+  const page = await qor.open({ viewport: { width: 1400, height: 900 } });
+  await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+  await page.getByRole('textbox', { name: 'Search songs' }).fill(tide.title);
+  await page.keyboard.press('Enter');
+  await page
+    .getByRole('main')
+    .getByRole('button', { name: new RegExp(`^${tide.title} ${tide.artists[0]} Net`, 'i') })
+    .first()
+    .click();
+  await button(page, 'Show details').click();
+  await page.getByRole('complementary').getByRole('heading', { name: 'Load failed' }).waitFor();
+  await button(page, 'Info').click();
+
+  for (const view of [page, await popOut(page)]) {
+    await lineOf(view, 0)
+      .getByText(tide.lyrics[0]?.text ?? '')
+      .waitFor();
+  }
+});

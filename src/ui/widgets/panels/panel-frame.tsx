@@ -30,7 +30,7 @@ export function PanelFrame({ onCollapse, actions, children }: PanelFrameProps) {
           borderBottom: `1px solid ${alpha(palette.outlineVariant, 0.5)}`,
         })}
       >
-        <CollapseButton onCollapse={onCollapse} />
+        <ToolButton label={t.trackDetail.collapsePanel} Icon={LastPageIcon} iconSize={20} onClick={onCollapse} />
         <Typography
           variant="subtitle2"
           component="h2"
@@ -44,9 +44,4 @@ export function PanelFrame({ onCollapse, actions, children }: PanelFrameProps) {
       <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>{children}</Box>
     </Box>
   );
-}
-
-export function CollapseButton({ onCollapse }: PanelProps) {
-  const t = useTexts();
-  return <ToolButton label={t.trackDetail.collapsePanel} Icon={LastPageIcon} iconSize={20} onClick={onCollapse} />;
 }

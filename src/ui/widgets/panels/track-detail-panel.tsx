@@ -10,7 +10,7 @@ import { LoadingPlaceholder } from '../feedback/loading-placeholder';
 import { CrossFade } from '../layout/cross-fade';
 import { LyricsDisplay } from '../lyrics/lyrics-display';
 import { PanelActions, type PanelSide } from './panel-actions';
-import { CollapseButton, PanelFrame, type PanelProps } from './panel-frame';
+import { PanelFrame, type PanelProps } from './panel-frame';
 import { PanelTrackDetail } from './panel-track-detail';
 
 export interface TrackDetailPanelProps extends PanelProps {
@@ -23,16 +23,16 @@ export function TrackDetailPanel({ side, onSideChange, onCollapse }: TrackDetail
   const track = useWatch(currentTrackProvider);
   const { detail, isLoading, error } = useWatch(trackDetailProvider);
   if (!track) return <NoTrack />;
-  if (error !== null && !detail) return <LoadFailed reason={error} onCollapse={onCollapse} />;
-  if (!detail) return <LoadingPlaceholder />;
+  if (!detail && error === null) return <LoadingPlaceholder />;
+  const details = detail ? (
+    <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
+  ) : (
+    <LoadFailed reason={error} />
+  );
   return (
     <PanelFrame onCollapse={onCollapse} actions={<PanelActions side={side} onChange={onSideChange} />}>
       <CrossFade shown={side === 'details' ? 'details' : 'lyrics'}>
-        {side === 'details' ? (
-          <PanelTrackDetail track={track} detail={detail} isRefreshing={isLoading} />
-        ) : (
-          <LyricsDisplay isCompact showsOffsetBar={side === 'lyricsWithOffsetBar'} />
-        )}
+        {side === 'details' ? details : <LyricsDisplay isCompact showsOffsetBar={side === 'lyricsWithOffsetBar'} />}
       </CrossFade>
     </PanelFrame>
   );
@@ -50,18 +50,15 @@ function NoTrack() {
   );
 }
 
-/** Has no header, but a way out: without a network it stays for long. */
-function LoadFailed({ reason, onCollapse }: PanelProps & { readonly reason: string }) {
+/** Stands under the header, which leads to the lyrics: those may be there without a network. */
+function LoadFailed({ reason }: { reason: string | null }) {
   const t = useTexts();
   const container = useContainer();
   return (
     <Centered>
-      <Box sx={{ position: 'absolute', top: 8, left: 12 }}>
-        <CollapseButton onCollapse={onCollapse} />
-      </Box>
       <ErrorOutlineIcon color="error" sx={{ fontSize: 56 }} />
       <Box>
-        <Typography variant="subtitle1" component="h2" color="error">
+        <Typography variant="subtitle1" component="h3" color="error">
           {t.trackDetail.loadFailed}
         </Typography>
         <Typography variant="body2" color="textSecondary" sx={{ overflowWrap: 'anywhere' }}>
@@ -82,7 +79,6 @@ function Centered({ children }: { children: ReactNode }) {
   return (
     <Box
       sx={{
-        position: 'relative',
         height: 1,
         p: 2.5,
         display: 'grid',
