@@ -154,8 +154,6 @@ function SliderRow({ label, field, value, onChange }: SliderRowProps) {
         size="small"
         aria-label={label}
         getAriaValueText={format}
-        valueLabelDisplay="auto"
-        valueLabelFormat={format}
         value={value}
         onChange={(_, moved) => onChange(moved)}
         sx={{ display: 'block' }}
