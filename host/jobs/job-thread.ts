@@ -3,11 +3,10 @@ import { divertTo } from '../network/diversion';
 import { Outgoing } from '../network/outgoing';
 import { FolderAccess } from '../storage/folder-access';
 import { downloadJobs } from './downloads/download-jobs';
-import { folderSize } from './folder-size';
 import type { Job, JobSurroundings } from './job';
 
 /** Every job that a worker thread can be asked for. */
-const jobs: Readonly<Record<string, Job>> = { folderSize, ...downloadJobs };
+const jobs: Readonly<Record<string, Job>> = downloadJobs;
 
 const port = parentPort;
 if (!port) throw new Error('Jobs run on worker threads');

@@ -68,10 +68,8 @@ export interface DownloadJobs {
   scanCategories: JobOf<{ readonly baseDir: string }, DownloadedCategory[]>;
   scanFolderTracks: JobOf<{ readonly folderPath: string }, DownloadedTrackDto[]>;
   scanAllTracks: JobOf<{ readonly baseDir: string }, ScannedCategory[], ScanProgress>;
-  /** With their metadata, and the folders that hold no more audio. What can't be deleted stays. */
+  /** With what QOR has put beside them, and the folders that are then empty. What can't be deleted stays. */
   deleteAudioFiles: JobOf<{ readonly paths: readonly string[] }, void>;
-  /** With everything in it that can be deleted. */
-  deleteCategory: JobOf<{ readonly folderPath: string }, void>;
   /** The temporary files that bear none of these names. Answers how many went. */
   deleteStrayFiles: JobOf<{ readonly baseDir: string; readonly namesInUse: readonly string[] }, number>;
 }

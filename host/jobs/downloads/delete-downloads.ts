@@ -1,15 +1,16 @@
-import { rm, rmdir, unlink } from 'node:fs/promises';
+import { rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { metadataFileName, TEMPORARY_ENDING } from '../../../src/services/download/download-layout';
 import type { FolderAccess } from '../../storage/folder-access';
 import { entriesOf, filesBelow } from './folder-entries';
+import { isCompanionName, isDownloadedAudio, isTemporaryName } from './own-files';
 
 /** Also what is on its way to become audio. */
 const AUDIO_ENDINGS = ['.m4a', '.mp3', '.aac', '.opus', TEMPORARY_ENDING];
 
 export async function deleteAudioFiles(paths: readonly string[], access: FolderAccess): Promise<void> {
   const videoFolders = new Set<string>();
-  for (const path of paths.map((each) => access.check(each))) {
+  for (const path of paths.map((each) => access.check(each)).filter(isDownloadedAudio)) {
     await attempt(async () => {
       await unlink(path);
       videoFolders.add(dirname(path));
@@ -19,20 +20,17 @@ export async function deleteAudioFiles(paths: readonly string[], access: FolderA
   for (const folder of videoFolders) {
     await attempt(async () => {
       if (holdsAudio(folder)) return;
-      await rm(access.check(folder), { recursive: true });
+      for (const { name, path } of entriesOf(folder).files) {
+        if (isCompanionName(name)) await unlink(path);
+      }
+      await rmdir(access.check(folder));
       await rmdir(access.check(dirname(folder)));
     });
   }
 }
 
-export async function deleteFolder(folder: string): Promise<void> {
-  await attempt(() => rm(folder, { recursive: true }));
-}
-
 export async function deleteStrayFiles(baseDir: string, namesInUse: readonly string[]): Promise<number> {
-  const strays = filesBelow(baseDir).filter(
-    ({ name }) => name.endsWith(TEMPORARY_ENDING) && !namesInUse.includes(name),
-  );
+  const strays = filesBelow(baseDir).filter(({ name }) => isTemporaryName(name) && !namesInUse.includes(name));
   let count = 0;
   for (const { path } of strays) {
     await attempt(async () => {

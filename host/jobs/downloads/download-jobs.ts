@@ -1,6 +1,6 @@
 import type { DownloadJobs } from '../../../src/platform/download-jobs';
 import type { JobContext } from '../job';
-import { deleteAudioFiles, deleteFolder, deleteStrayFiles } from './delete-downloads';
+import { deleteAudioFiles, deleteStrayFiles } from './delete-downloads';
 import { scanCategories } from './scan-categories';
 import { scanAllTracks, scanFolderTracks } from './scan-tracks';
 import { transferDownload } from './transfer';
@@ -20,6 +20,5 @@ export const downloadJobs: Implementations = {
   scanFolderTracks: ({ folderPath }, { access }) => scanFolderTracks(access.check(folderPath)),
   scanAllTracks: ({ baseDir }, { access, report }) => scanAllTracks(access.check(baseDir), report),
   deleteAudioFiles: ({ paths }, { access }) => deleteAudioFiles(paths, access),
-  deleteCategory: ({ folderPath }, { access }) => deleteFolder(access.check(folderPath)),
   deleteStrayFiles: ({ baseDir, namesInUse }, { access }) => deleteStrayFiles(access.check(baseDir), namesInUse),
 };

@@ -9,6 +9,7 @@ import {
   metadataFileName,
 } from '../../../src/services/download/download-layout';
 import { byCodeUnits, type Entry, entriesOf, readMetadata } from './folder-entries';
+import { isDownloadedAudio } from './own-files';
 
 /** "P01", and "P01 - Intro" as older downloads are called. */
 const PART_NAME = /^P(\d+)(?:\s*-\s*(.+))?$/;
@@ -60,7 +61,7 @@ function tracksOfVideo(video: Entry): DownloadedTrackDto[] {
   const { files } = entriesOf(video.path);
   const names = new Set(files.map(({ name }) => name));
   return files
-    .filter(({ name }) => name.endsWith(AUDIO_ENDING))
+    .filter(({ path }) => isDownloadedAudio(path))
     .map((audio) => {
       const own = metadataFileName(audio.name);
       const metadata = readMetadata(join(video.path, names.has(own) ? own : METADATA_FILE));

@@ -45,10 +45,14 @@ it.each([
   expect(track?.pageNum).toBeUndefined();
 });
 
-it('lists the folders that hold audio, with the cover of their first video', async () => {
+it('lists the folders that hold downloads, with the cover of their first video', async () => {
   await writeTree(base, {
     '未分类/a_A/audio.m4a': '',
-    '龙/loose.m4a': '',
+    '龙/a_A/P01.m4a': '',
+    'Own artist/loose.m4a': '',
+    'Own artist/Album_2001/01 Song.m4a': '',
+    'Own artist/Book/audio.m4a': '',
+    'Own artist/Book/metadata.json': { title: 'Of another program' },
     'empty/a_A/cover.jpg': '',
     'my_list/a_A/audio.m4a': '',
     'my_list/a_A/cover.jpg': '',
@@ -56,7 +60,8 @@ it('lists the folders that hold audio, with the cover of their first video', asy
     'my_list/b_B/audio.m4a': '',
     'my_list/b_B/cover.jpg': '',
     'my_list/b_B/metadata.json': { title: 'z', parentTitle: 'Z' },
-    'Zoo/a/b/c.m4a': '',
+    'Zoo/a/renamed.m4a': '',
+    'Zoo/a/metadata.json': { sourceType: 'youtube' },
   });
 
   expect(await scanCategories(base)).toMatchObject([

@@ -7,6 +7,7 @@ import { Track } from '../../../data/models/track';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type { Workers } from '../../../platform/workers';
+import { runDownloadJob } from '../download-job';
 import { DownloadPathMaintenanceService } from './download-path-maintenance-service';
 import { DownloadPathManager } from './download-path-manager';
 import { DownloadPathSyncService } from './download-path-sync-service';
@@ -129,6 +130,28 @@ it('deletes files with their metadata, and the folders that hold no more audio',
 
   expect(await maintenance().deleteDownloadedCategory(join(base, 'Z'))).toMatchObject({ affectedPlaylistIds: [8] });
   expect(await listTree(base)).toEqual(kept.filter((path) => path.startsWith('Y')));
+});
+
+it("deletes nothing of the person's own music, among which the downloads lie", async () => {
+  const own = [
+    'Y/Album/01 Song.m4a',
+    'Y/Album/cover.jpg',
+    'Y/Album/film.mp4.downloading',
+    'Y/a_A/booklet.pdf',
+    'Y/a_A/lossless.flac',
+    'Y/a_A/scans/cover.jpg',
+    'Y/loose.m4a',
+  ];
+  const written = ['Y/a_A/audio.m4a', 'Y/a_A/cover.jpg', 'Y/b_B/P01.m4a', 'Y/c_C/audio.m4a.downloading'];
+  const { base, maintenance, platform } = await openFolder(
+    Object.fromEntries([...own, ...written].map((path) => [path, ''])),
+  );
+
+  await maintenance().deleteAudioFiles([join(base, 'Y/Album/01 Song.m4a')]);
+  expect(await maintenance().deleteDownloadedCategory(join(base, 'Y'))).toMatchObject({ remainingPaths: [] });
+  await runDownloadJob(platform.workers, 'deleteStrayFiles', { baseDir: base, namesInUse: [] });
+
+  expect(await listTree(base)).toEqual(own.sort());
 });
 
 it('tells of a file that stays, and keeps it in the library', async () => {

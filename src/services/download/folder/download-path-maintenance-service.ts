@@ -38,10 +38,9 @@ export class DownloadPathMaintenanceService {
     return this.#clearDeletedPaths(paths);
   }
 
+  /** The tracks that the category shows. Whatever else lies in its folder stays. */
   async deleteDownloadedCategory(folderPath: string): Promise<DownloadPathDeletionResult> {
-    const tracks = await scanFolderForTracks(this.#platform, folderPath);
-    await runDownloadJob(this.#platform.workers, 'deleteCategory', { folderPath });
-    return this.#clearDeletedPaths(tracks.flatMap((track) => track.allDownloadPaths));
+    return this.deleteDownloadedTracks(await scanFolderForTracks(this.#platform, folderPath));
   }
 
   async #clearDeletedPaths(audioPaths: readonly string[]): Promise<DownloadPathDeletionResult> {

@@ -1,0 +1,38 @@
+import { basename, dirname, join } from 'node:path';
+import * as v from 'valibot';
+import {
+  AUDIO_ENDING,
+  AVATAR_FILE,
+  COVER_FILE,
+  METADATA_FILE,
+  metadataFileName,
+} from '../../../src/services/download/download-layout';
+import { readMetadata } from './folder-entries';
+
+// The download folder may be the one with all of the person's music. What QOR has not written is neither listed nor deleted.
+
+const AUDIO_NAME = /^(?:audio|P\d+)\.m4a$/;
+const TEMPORARY_NAME = /^(?:audio|P\d+)\.m4a\.downloading$/;
+const METADATA_NAME = /^metadata(?:_P\d+)?\.json$/;
+
+const ownMetadataSchema = v.object({ sourceType: v.string() });
+
+/** It and its folder are named as QOR names them, or QOR's metadata lies beside it. */
+export function isDownloadedAudio(path: string): boolean {
+  const [folder, name] = [dirname(path), basename(path)];
+  if (!name.endsWith(AUDIO_ENDING)) return false;
+  if (AUDIO_NAME.test(name) && basename(folder).includes('_', 1)) return true;
+  return [metadataFileName(name), METADATA_FILE].some((each) =>
+    v.is(ownMetadataSchema, readMetadata(join(folder, each))),
+  );
+}
+
+/** Other programs give their unfinished files the same ending. */
+export function isTemporaryName(name: string): boolean {
+  return TEMPORARY_NAME.test(name);
+}
+
+/** Of the files that a download puts beside its audio. */
+export function isCompanionName(name: string): boolean {
+  return name === COVER_FILE || name === AVATAR_FILE || METADATA_NAME.test(name);
+}
