@@ -1,3 +1,4 @@
+import { userMessageFor } from '../../../core/errors/user-message';
 import { Logger } from '../../../core/logging/logger';
 import type { DownloadTask } from '../../../data/models/download-task';
 import type { Track } from '../../../data/models/track';
@@ -76,7 +77,9 @@ export class DownloadRun {
         return { type: 'stopped' };
       }
       log.error(`Download failed for task: ${id}: ${error}`, error);
-      return { type: 'failed', title, errorMessage: String(error) };
+      // The text of any other error would no longer tell its kind, such as that the song needs a login.
+      const errorMessage = error instanceof DownloadException ? String(error) : userMessageFor(error);
+      return { type: 'failed', title, errorMessage };
     }
   }
 

@@ -17,6 +17,7 @@ import { useWatch } from '../../../../state/react';
 import { RADIUS } from '../../../theme/layout';
 import { rowFocus } from '../../../widgets/gestures/row-focus';
 import { ToolButton } from '../../../widgets/menus/tool-button';
+import { failureText } from './failure-text';
 import { progressText } from './progress-text';
 
 /** Of a tile with a bar of progress. */
@@ -69,7 +70,7 @@ export function DownloadTaskTile({ task }: { task: DownloadTask }) {
         {isUnderWay && <Progress task={task} labelId={titleId} />}
         {isFailed && errorMessage && (
           <Typography variant="caption" color="error" noWrap title={errorMessage}>
-            {errorMessage}
+            {failureText(t, errorMessage)}
           </Typography>
         )}
       </Box>
