@@ -2,6 +2,7 @@ import { benchAudioGap } from './audio-gap';
 import { benchBackup } from './backup';
 import { benchDetailPanel } from './detail-panel';
 import { benchDeveloperTools } from './developer-tools';
+import { benchDownloadFrames } from './download-frames';
 import { benchDownloadStorm, benchDownloads } from './downloads';
 import { benchEndurance } from './endurance';
 import { benchGround } from './ground';
@@ -24,6 +25,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   backup: benchBackup,
   'detail-panel': benchDetailPanel,
   downloads: benchDownloads,
+  'download-frames': benchDownloadFrames,
   'download-storm': benchDownloadStorm,
   'developer-tools': benchDeveloperTools,
   endurance: benchEndurance,
