@@ -37,7 +37,8 @@ export async function fillLibrary(
   { rewriteUrl }: StandIn,
   { autoMatchLyrics = false } = {},
 ): Promise<void> {
-  const clock = new ManualClock(new Date());
+  // Nobody moves this clock, and the stand-in needs none of the pauses that an import makes for a service's sake.
+  const clock = Object.assign(new ManualClock(new Date()), { delay: async () => {} });
   const { platform, close } = await openTestPlatform({ folder: dataFolder, rewriteUrl, clock });
   await setLocale('en');
   const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
