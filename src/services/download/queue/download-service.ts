@@ -82,14 +82,9 @@ export class DownloadService {
     });
   }
 
-  /** Whoever defers the schedule calls `triggerSchedule` after the last batch. */
-  async addTracksDownload(
-    tracks: readonly Track[],
-    playlist: Playlist,
-    { deferSchedule = false } = {},
-  ): Promise<DownloadBatchAddSummary> {
+  async addTracksDownload(tracks: readonly Track[], playlist: Playlist): Promise<DownloadBatchAddSummary> {
     const summary = await this.#inTurn(() => addTasks(this.#parts, tracks, playlist));
-    if (summary.added > 0 && !deferSchedule) this.triggerSchedule();
+    if (summary.added > 0) this.#triggerSchedule();
     return summary;
   }
 
@@ -165,16 +160,6 @@ export class DownloadService {
     });
   }
 
-  /** Fills the free slots. */
-  triggerSchedule(): void {
-    if (this.#isPassWaiting || this.#isDisposed) return;
-    this.#isPassWaiting = true;
-    this.#inTurn(() => this.#scheduleDownloads()).catch((error) => {
-      log.error(`Error scheduling downloads: ${error}`, error);
-      this.#scheduleLater();
-    });
-  }
-
   /** The transfers stop. What they have fetched stays for the next start. */
   dispose(): void {
     this.#isDisposed = true;
@@ -194,7 +179,17 @@ export class DownloadService {
   async #command(logLine: string, action: () => Promise<unknown>): Promise<void> {
     log.debug(logLine);
     await this.#inTurn(action);
-    this.triggerSchedule();
+    this.#triggerSchedule();
+  }
+
+  /** Fills the free slots. */
+  #triggerSchedule(): void {
+    if (this.#isPassWaiting || this.#isDisposed) return;
+    this.#isPassWaiting = true;
+    this.#inTurn(() => this.#scheduleDownloads()).catch((error) => {
+      log.error(`Error scheduling downloads: ${error}`, error);
+      this.#scheduleLater();
+    });
   }
 
   async #scheduleDownloads(): Promise<void> {
@@ -217,7 +212,7 @@ export class DownloadService {
 
   #scheduleLater(): void {
     if (this.#isDisposed) return;
-    this.#scheduleTimer = this.#parts.platform.clock.after(SCHEDULE_DELAY_MS, () => this.triggerSchedule());
+    this.#scheduleTimer = this.#parts.platform.clock.after(SCHEDULE_DELAY_MS, () => this.#triggerSchedule());
   }
 
   #startDownload(task: DownloadTask): void {
@@ -228,7 +223,7 @@ export class DownloadService {
         this.#slots.delete(task.id);
         this.#parts.progress.forget(task.id);
         this.#runEnds.emit(task.id);
-        this.triggerSchedule();
+        this.#triggerSchedule();
       });
     this.#slots.set(task.id, { run, freed });
   }

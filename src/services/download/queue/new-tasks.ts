@@ -31,12 +31,17 @@ export async function addTasks(
     parts,
     wanted.map(({ savePath }) => savePath),
   );
+  // Their paths may be those of an earlier download folder.
+  const unfinished = (await downloads.getAllTasks()).filter(
+    (task) => task.playlistId === playlistId && !task.isCompleted,
+  );
+  const queuedTrackIds = new Set(unfinished.map(({ trackId }) => trackId));
   const firstPriority = await downloads.getNextPriority();
   const createdAt = platform.clock.now();
 
   const tasks: DownloadTask[] = [];
   for (const { trackId, savePath } of wanted) {
-    if (taken.has(savePath)) {
+    if (taken.has(savePath) || queuedTrackIds.has(trackId)) {
       log.debug(`Download task already exists for path: ${savePath}`);
       continue;
     }
