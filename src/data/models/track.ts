@@ -141,10 +141,6 @@ export class Track {
     return lost;
   }
 
-  clearAllDownloadPaths(): void {
-    this.playlistInfo = this.playlistInfo.map((info) => new PlaylistDownloadInfo({ ...info, downloadPath: '' }));
-  }
-
   removeFromPlaylist(playlistId: number): void {
     this.playlistInfo = this.playlistInfo.filter((info) => info.playlistId !== playlistId);
   }

@@ -19,7 +19,7 @@ import { downloadTaskProgressProvider } from './download-progress';
 import { downloadServiceProvider } from './download-service';
 import { downloadSettingsProvider } from './download-settings';
 import { downloadedCategoriesProvider, downloadedCategoryTracksProvider } from './downloaded-categories';
-import { filePathExistsProvider } from './file-exists-cache';
+import { fileExistsCacheProvider } from './file-exists-cache';
 
 const PATIENCE = { timeout: 15_000 };
 
@@ -72,7 +72,7 @@ it('shows a finished download, and plays it for a track that was queued before',
   expect(await container.read(downloadedCategoriesProvider.future)).toEqual([]);
 
   const savePath = await download();
-  expect(container.read(filePathExistsProvider(savePath))).toBe(true);
+  expect(container.read(fileExistsCacheProvider).has(savePath)).toBe(true);
   await clock.advance(300);
 
   const folderPath = dirname(dirname(savePath));

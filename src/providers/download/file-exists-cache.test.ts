@@ -3,7 +3,7 @@ import { expect, it, onTestFinished } from 'vitest';
 import { openTestPlatform } from '../../../testing/test-platform';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
-import { fileExistsCacheProvider, filePathExistsProvider } from './file-exists-cache';
+import { fileExistsCacheProvider } from './file-exists-cache';
 
 async function openCache() {
   const { platform, folder, close } = await openTestPlatform();
@@ -16,10 +16,10 @@ async function openCache() {
 it('answers from memory and tells those who watch when it knows better', async () => {
   const { container, cache, files, path } = await openCache();
   await files.writeText(path('a'), 'a');
-  const watched = new Promise((resolve) => container.listen(filePathExistsProvider(path('a')), resolve));
+  const watched = new Promise((resolve) => container.listen(fileExistsCacheProvider, resolve));
 
   expect(cache.exists(path('a'))).toBe(false);
-  expect(await watched).toBe(true);
+  expect(await watched).toEqual(new Set([path('a')]));
   expect(cache.exists(path('a'))).toBe(true);
   expect(cache.getFirstExisting([path('b'), path('a')])).toBe(path('a'));
 });

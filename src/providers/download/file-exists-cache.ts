@@ -1,6 +1,6 @@
 import { platformProvider } from '../../platform-provider';
 import { Notifier } from '../../state/notifier';
-import { notifierProvider, providerFamily } from '../../state/provider';
+import { notifierProvider } from '../../state/provider';
 
 const MAXIMUM_PATHS = 5000;
 
@@ -83,11 +83,6 @@ export class FileExistsCache extends Notifier<ReadonlySet<string>> {
 }
 
 export const fileExistsCacheProvider = notifierProvider('fileExistsCache', () => new FileExistsCache());
-
-/** Watches one path. It looks nothing up: whoever needs that calls `exists`. */
-export const filePathExistsProvider = providerFamily('filePathExists', (ref, path: string) =>
-  ref.watch(fileExistsCacheProvider, (existing) => existing.has(path)),
-);
 
 /** As many as are kept, of those that came last. */
 function newest(paths: Iterable<string>): ReadonlySet<string> {

@@ -5,12 +5,11 @@ import { type PageEntry, pagesAfter, type Step } from './page-stack';
 
 interface PageState {
   readonly step?: Step;
-  readonly extra?: unknown;
 }
 
 export interface Navigation {
-  /** Puts a page above the present one. `extra` is found in `usePageExtra`. */
-  open(path: string, extra?: unknown): void;
+  /** Puts a page above the present one. */
+  open(path: string): void;
   /** Leaves all pages behind. */
   begin(path: string): void;
   back(): void;
@@ -41,7 +40,7 @@ function navigationBy(navigate: NavigateFunction): Navigation {
     notePage();
   };
   return {
-    open: (path, extra) => step(path, { step: 'open', extra }),
+    open: (path) => step(path, { step: 'open' }),
     begin: (path) => step(path, { step: 'begin' }),
     back: goBack,
   };
@@ -51,8 +50,8 @@ function navigationBy(navigate: NavigateFunction): Navigation {
 export function usePageStack(): readonly PageEntry[] {
   const { key, pathname, state } = useLocation();
   const type = useNavigationType();
-  const { step = 'begin', extra } = (state as PageState | null) ?? {};
-  const entry: PageEntry = { key, path: pathname, extra, isOpenedAbove: step === 'open' };
+  const { step = 'begin' } = (state as PageState | null) ?? {};
+  const entry: PageEntry = { key, path: pathname, isOpenedAbove: step === 'open' };
   const [pages, setPages] = useState<readonly PageEntry[]>([entry]);
   const next = pagesAfter(pages, entry, type === 'POP' ? 'return' : step);
   if (next !== pages) setPages(next);
@@ -64,11 +63,6 @@ const PageContext = createContext<PageEntry | null>(null);
 /** Tells the views of a page where they are. */
 export function PageScope({ page, children }: { page: PageEntry; children: ReactNode }) {
   return <PageContext value={page}>{children}</PageContext>;
-}
-
-/** What the opener of this page passed along. The page checks it: after a reload anything may stand there. */
-export function usePageExtra(): unknown {
-  return useContext(PageContext)?.extra;
 }
 
 /** True when a way back leads to another page. */

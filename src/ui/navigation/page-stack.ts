@@ -3,8 +3,6 @@ export interface PageEntry {
   /** The browser's name for its place in the history. */
   readonly key: string;
   readonly path: string;
-  /** What the opener passed along. */
-  readonly extra: unknown;
   /** Back leads to the page from which it was opened, also after a reload. */
   readonly isOpenedAbove: boolean;
 }
