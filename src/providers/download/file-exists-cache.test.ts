@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { openTestPlatform } from '../../../testing/test-platform';
+import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
 import { fileExistsCacheProvider } from './file-exists-cache';
@@ -44,8 +45,11 @@ it('is not misled by a path outside the folders that it may see', async () => {
 });
 
 it('keeps the 5000 paths that came last', async () => {
-  const { container, cache } = await openCache();
-  for (let index = 0; index <= 5000; index += 1) cache.markAsExisting(`/${index}`);
+  const files = { existing: async (paths: readonly string[]) => paths.map(() => true) };
+  const container = new Container({ overrides: [overrideWithValue(platformProvider, { files } as Platform)] });
+  const cache = container.read(fileExistsCacheProvider.notifier);
+  await cache.preloadPaths(Array.from({ length: 5000 }, (_, index) => `/${index}`));
+  cache.markAsExisting('/5000');
   const existing = container.read(fileExistsCacheProvider);
   expect([existing.size, existing.has('/0'), existing.has('/5000')]).toEqual([5000, false, true]);
 });
