@@ -73,6 +73,7 @@ export const remote: Texts['remote'] = {
   confirmRemove: 'Remove from remote playlist?',
   confirmRemoveContent: 'This will also remove it from the local playlist.',
   pleaseLogin: 'Please log in first',
+  platformSeparator: ', ',
   skippedNotLoggedIn: ({ platforms }) => `Skipped ${platforms} (not logged in)`,
   noPlaylists: 'No playlists yet',
   noPlaylistsHint: 'Use the button above to create one',

@@ -73,6 +73,7 @@ export const remote = {
   confirmRemove: '确定要从远程播放列表中移除吗？',
   confirmRemoveContent: '同时会从本地歌单中移除。',
   pleaseLogin: '请先登录账号',
+  platformSeparator: '、',
   skippedNotLoggedIn: ({ platforms }: Values<'platforms'>) => `已跳过未登录的 ${platforms}`,
   noPlaylists: '还没有播放清单',
   noPlaylistsHint: '使用上方按钮新建',

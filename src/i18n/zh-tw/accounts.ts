@@ -73,6 +73,7 @@ export const remote: Texts['remote'] = {
   confirmRemove: '確定要從遠程播放列表中移除嗎？',
   confirmRemoveContent: '同時會從本地歌單中移除。',
   pleaseLogin: '請先登錄帳號',
+  platformSeparator: '、',
   skippedNotLoggedIn: ({ platforms }) => `已跳過未登錄的 ${platforms}`,
   noPlaylists: '還沒有播放清單',
   noPlaylistsHint: '使用上方按鈕新建',

@@ -68,7 +68,7 @@ it('names parts of a video as such, and is silent once the page has gone', async
 
 it.each<[sources: string[], handled: boolean, calls: string[], messages: string[]]>([
   [['netease'], true, ['remote 0'], []],
-  [['youtube', 'netease', 'bilibili', 'youtube'], true, ['remote 1'], ['Skipped YouTube、Bilibili (not logged in)']],
+  [['youtube', 'netease', 'bilibili', 'youtube'], true, ['remote 1'], ['Skipped YouTube, Bilibili (not logged in)']],
   [['youtube', 'bilibili'], false, [], ['Please log in first']],
 ])('adds remotely those of %j whose service is logged in', async (sources, handled, calls, messages) => {
   const page = openPage();

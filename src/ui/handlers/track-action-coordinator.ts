@@ -88,7 +88,7 @@ export class TrackActionCoordinator {
       toasts.showInfo(t.remote.pleaseLogin);
       return false;
     }
-    const platforms = loggedOut.map(SourceIds.displayNameFor).join('、');
+    const platforms = loggedOut.map(SourceIds.displayNameFor).join(t.remote.platformSeparator);
     if (platforms !== '') toasts.showInfo(t.remote.skippedNotLoggedIn({ platforms }));
     await addToRemote(kept);
     return true;
