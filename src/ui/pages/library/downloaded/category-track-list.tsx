@@ -34,7 +34,10 @@ export function CategoryTrackList({ category, tracks, scroller }: CategoryTrackL
   const play = (track: Track) => void actions.handleSingle('play', track);
 
   const menuOfTrack = (track: Track): ActionMenuProps<string> => ({
-    actions: () => [...trackMenu(t).filter(({ id }) => id !== 'play'), deletion(t.library.deleteDownload)],
+    actions: () => [
+      ...trackMenu(t).filter(({ id }) => id !== 'play' && id !== 'add_to_remote'),
+      deletion(t.library.deleteDownload),
+    ],
     onSelect: (id) => void (isTrackAction(id) ? actions.handleSingle(id, track) : deleteDownloads(category, [track])),
   });
   const menuOfGroup = ({ firstTrack, hasMultipleParts, tracks: parts }: TrackGroup): ActionMenuProps<string> => {
