@@ -36,6 +36,19 @@ it('refreshes a playlist once at a time, and tells the person and the views', as
   await expect.poll(shownTitles).toEqual(['b', 'c', 'd']);
 });
 
+it('refreshes once more, in silence, after an edit that came too late for the refresh under way', async () => {
+  const { container, remote, playlist, toasts, manager } = await openManager();
+  const shownTitles = () => container.read(playlistDetailProvider(playlist.id)).tracks.map(({ title }) => title);
+  remote.meanwhile = async () => {
+    remote.meanwhile = async () => {};
+    remote.videos = 'b c';
+    manager.followRemoteEdit(playlist);
+  };
+  await manager.refreshPlaylist(playlist);
+  await expect.poll(shownTitles, { timeout: 15_000 }).toEqual(['b', 'c']);
+  expect(toasts).toEqual(['Remote refresh completed! 2 tracks unchanged']);
+});
+
 it('keeps a failure for five seconds, whatever an older refresh has to clean up', async () => {
   const { clock, remote, playlist, toasts, manager, status } = await openManager();
   await manager.refreshPlaylist(playlist);

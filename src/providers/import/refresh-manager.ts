@@ -26,7 +26,7 @@ export interface PlaylistRefreshState extends ImportProgress {
 /** The refreshes that run or have just ended, by the ids of their playlists. */
 export type RefreshManagerState = ReadonlyMap<number, PlaylistRefreshState>;
 
-export interface RefreshOptions {
+interface RefreshOptions {
   /** A success is not told, so that its toast does not replace one that matters more. */
   readonly isQuiet?: boolean;
 }
@@ -50,11 +50,14 @@ function isActive(refresh: PlaylistRefreshState | undefined): boolean {
 /** Refreshes imported playlists, whoever asks for it, and tells the person and the views how it went. */
 export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   readonly #running = new Map<number, ImportService>();
+  /** Changed at their service while they were being refreshed. */
+  readonly #outdated = new Set<number>();
 
   protected build(): RefreshManagerState {
     this.ref.onDispose(() => {
       for (const service of this.#running.values()) service.cancelImport();
       this.#running.clear();
+      this.#outdated.clear();
     });
     return new Map();
   }
@@ -81,13 +84,21 @@ export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
       if (!isCurrent()) return null;
       this.#fail(refresh, failureMessage(log, 'Refreshing a playlist failed', error));
       throw error;
+    } finally {
+      if (this.#outdated.delete(id)) this.followRemoteEdit({ id, name });
     }
   }
 
   /** For whoever doesn't wait for the outcome. */
-  startRefresh(playlist: Playlist, options?: RefreshOptions): void {
+  startRefresh(playlist: Pick<Playlist, 'id' | 'name'>, options?: RefreshOptions): void {
     // The failure was logged and shown.
     this.refreshPlaylist(playlist, options).catch(() => {});
+  }
+
+  /** A refresh that is under way may have read the playlist before the edit, so another one follows it. */
+  followRemoteEdit(playlist: Pick<Playlist, 'id' | 'name'>): void {
+    if (this.#running.has(playlist.id)) this.#outdated.add(playlist.id);
+    else this.startRefresh(playlist, { isQuiet: true });
   }
 
   #complete(refresh: PlaylistRefreshState, result: ImportResult, { isQuiet }: RefreshOptions): void {

@@ -54,7 +54,7 @@ export const remotePlaylistSyncServiceProvider = provider(
   'remotePlaylistSyncService',
   (ref) =>
     new RemotePlaylistSyncService(ref.watch(playlistRepositoryProvider), (playlist) =>
-      ref.read(refreshManagerProvider.notifier).startRefresh(playlist, { isQuiet: true }),
+      ref.read(refreshManagerProvider.notifier).followRemoteEdit(playlist),
     ),
 );
 
