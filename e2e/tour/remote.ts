@@ -1,18 +1,24 @@
 import { storeLogins } from '../tools/store-logins';
 import type { Tour } from '../tools/tour';
 
-export const tour: Tour = async ({ page, t, look, lookAt, goTo, button, menuItem, dialog }) => {
+export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, menuItem, dialog }) => {
+  const { fail, playlists } = qor.standIn.control;
+  const sheet = dialog(t.remote.dialogTitleYoutube);
   const row = (name: string) => page.getByRole('checkbox', { name });
-
-  await goTo(t.nav.settings);
-  await button(t.settings.accountManagement.title).click();
-  const card = page.getByRole('region', { name: t.importPlatform.bilibili });
-  await card.getByRole('button', { name: t.account.playlists }).click();
-  await row('深夜循环').click();
-  await lookAt('account-playlists', dialog(t.account.selectPlaylists));
 
   await goTo(t.nav.library);
   await button(/^Night Ferry/).click();
+  await button(/Kumo Drive YouTube/).click({ button: 'right' });
+  fail['/youtubei/v1/browse'] = { status: 502, times: 1 };
+  await menuItem(t.remote.addToFavorites).click();
+  await sheet.getByRole('alert').waitFor();
+  await look('remote-load-failed');
+  const ofAccount = playlists.youtube.splice(0);
+  await sheet.getByRole('button', { name: t.error.retry }).click();
+  await sheet.getByText(t.remote.noPlaylistsHint).waitFor();
+  await lookAt('remote-empty', sheet);
+  playlists.youtube.push(...ofAccount);
+
   await button(/Kumo Drive YouTube/).hover();
   await page.mouse.down();
   await button(t.selectionMode.selectAll).waitFor();
