@@ -46,7 +46,7 @@ function Content(props: ContentProps) {
     return <ErrorDisplay type="general" message={message} onRetry={() => container.invalidate(provider)} />;
   }
   if (playlists.value.length === 0)
-    return <ErrorDisplay type="empty" icon={QueueMusicIcon} message={t.account.noPlaylists} />;
+    return <ErrorDisplay type="empty" icon={QueueMusicIcon} title={t.account.noPlaylists} message="" />;
   return <ImportChoice {...props} playlists={playlists.value} />;
 }
 

@@ -42,7 +42,7 @@ function Content({ onImported }: { onImported: () => void }) {
     return <ErrorDisplay type="general" message={t.remote.error.unknown({ code: 'LOAD' })} onRetry={retry} />;
   }
   if (rooms.value.length === 0)
-    return <ErrorDisplay type="empty" icon={RadioIcon} message={t.account.noRadioStations} />;
+    return <ErrorDisplay type="empty" icon={RadioIcon} title={t.account.noRadioStations} message="" />;
   return <RoomChoice rooms={rooms.value} onImported={onImported} />;
 }
 
