@@ -82,5 +82,6 @@ function ignoreRelease(): void {
   const end = () => setTimeout(() => abort.abort(), CLICK_FOLLOWS_WITHIN_MS);
   window.addEventListener('click', ignore, options);
   window.addEventListener('keyup', ignore, options);
+  window.addEventListener('pointerdown', () => abort.abort(), options);
   for (const release of ['pointerup', 'pointercancel', 'keyup']) window.addEventListener(release, end, options);
 }
