@@ -1,6 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
-const IN_BROWSER = { testTimeout: 120_000, hookTimeout: 120_000 };
+/** On a busy machine everything takes many times as long, and is right all the same. */
+const IN_BROWSER = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {

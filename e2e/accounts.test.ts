@@ -6,8 +6,6 @@ import { it } from './tools/journey';
 import { loginPageOf, loginProfiles } from './tools/login-page';
 import type { Qor } from './tools/qor';
 
-/** For a busy machine. */
-const WITHIN = { timeout: 30_000 };
 const NETEASE = 'NetEase Cloud Music';
 const LISTENER = '海边的听众';
 
@@ -17,7 +15,7 @@ it("logs in by QR code, plays a members' song the next day, and logs out without
   await openLogin(page, NETEASE);
   await page.getByRole('tab', { name: 'QR Code Login' }).click();
   await card(page, NETEASE).getByText(LISTENER).waitFor();
-  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+  await expect.poll(() => loginProfiles(qor.folder)).toEqual([]);
   await qor.quit();
   expect(await filesHolding(qor, /MUSIC_U=member|musicU/)).toEqual([]);
 
@@ -28,7 +26,7 @@ it("logs in by QR code, plays a members' song the next day, and logs out without
   await page.getByRole('button', { name: new RegExp(`^Slow Train to Saturn VIP.*${NETEASE}`) }).click();
   await page.getByRole('region', { name: 'Now playing' }).getByRole('button', { name: 'Pause' }).waitFor();
   const sound = () => qor.standIn.requests.filter(({ path }) => path.endsWith('.m4a'));
-  await expect.poll(() => sound().length, WITHIN).toBeGreaterThan(0);
+  await expect.poll(() => sound().length).toBeGreaterThan(0);
   expect(sound().filter(({ headers }) => headers.cookie)).toEqual([]);
 
   await openAccounts(page);
@@ -40,7 +38,7 @@ it('logs in to YouTube in the login window, is still logged in the next day, and
   await openLogin(page, 'YouTube');
   await logInInWindow(qor);
   await card(page, 'YouTube').getByText('Harbour Listener').waitFor();
-  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+  await expect.poll(() => loginProfiles(qor.folder)).toEqual([]);
   await qor.quit();
   expect(await filesHolding(qor, /\.of\.youtube\.com/)).toEqual([]);
 
@@ -64,7 +62,7 @@ it('renews a login to Bilibili from the window at the next start, and tells when
 
   control.logins.bilibili = 'aged';
   page = await qor.open();
-  await expect.poll(() => control.bilibiliSessions.map(({ isReplaced }) => isReplaced), WITHIN).toEqual([true, false]);
+  await expect.poll(() => control.bilibiliSessions.map(({ isReplaced }) => isReplaced)).toEqual([true, false]);
   await qor.quit();
   expect(await filesHolding(qor, /stand-in%2Csession/)).toEqual([]);
 
@@ -94,7 +92,7 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
   await page.getByRole('textbox', { name: 'Cookies' }).fill('Cookie: __csrf=1; MUSIC_U=free');
   await page.keyboard.press('Enter');
   await card(page, NETEASE).getByText(LISTENER).waitFor();
-  await expect.poll(() => loginProfiles(qor.folder), WITHIN).toEqual([]);
+  await expect.poll(() => loginProfiles(qor.folder)).toEqual([]);
 });
 
 const card = (page: Page, service: string) => page.getByRole('region', { name: service });

@@ -7,7 +7,6 @@ import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 
 const COMMENTS = '/x/v2/reply';
-const PATIENCE = { timeout: 15_000 };
 
 const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
 const secondsOf = async (page: Page) => Number(await barOf(page).getByRole('slider').getAttribute('aria-valuenow'));
@@ -16,8 +15,8 @@ async function playNext(page: Page): Promise<void> {
   const title = () => barOf(page).getByRole('button', { name: 'Open player' }).innerText();
   const before = await title();
   await barOf(page).getByRole('button', { name: 'Next' }).click();
-  await expect.poll(title, PATIENCE).not.toBe(before);
-  await expect.poll(() => secondsOf(page), PATIENCE).toBeGreaterThan(0);
+  await expect.poll(title).not.toBe(before);
+  await expect.poll(() => secondsOf(page)).toBeGreaterThan(0);
 }
 
 it('opens the panel, which keeps its width and asks nothing while it is collapsed', async ({ qor }) => {
@@ -43,7 +42,7 @@ it('opens the panel, which keeps its width and asks nothing while it is collapse
   await playNext(page);
   expect(requestsForComments()).toBe(1);
   await panel.getByRole('button', { name: 'Show details' }).click();
-  await expect.poll(requestsForComments, PATIENCE).toBe(2);
+  await expect.poll(requestsForComments).toBe(2);
   await panel.getByRole('heading', { name: 'Top Comments' }).waitFor();
 
   page = await qor.open();
@@ -70,7 +69,7 @@ it('plays while the details are late or fail, and shows those of the last of man
     .poll(async () => {
       const [title] = await panel.getByRole('heading', { level: 3 }).allTextContents();
       return title !== undefined && (await bar.innerText()).includes(title) && (await seconds()) > 0;
-    }, PATIENCE)
+    })
     .toBe(true);
 
   control.fail = { '/api/v3/song/detail': 500, '/weapi/v3/song/detail': 500 };
@@ -82,7 +81,7 @@ it('plays while the details are late or fail, and shows those of the last of man
     .first()
     .click();
   await panel.getByRole('heading', { name: 'Load failed' }).waitFor();
-  await expect.poll(seconds, PATIENCE).toBeGreaterThan(0);
+  await expect.poll(seconds).toBeGreaterThan(0);
   await bar.getByRole('button', { name: 'Open player' }).click();
   await page.getByRole('dialog', { name: 'Now playing' }).getByRole('button', { name: 'Info' }).click();
   const sheet = page.getByRole('dialog', { name: 'Song Info' });
@@ -102,7 +101,7 @@ it('opens the video and its uploader in the browser, from the panel and from the
   }
   const page = await qor.open();
   const expectOpened = async (link: RegExp) => {
-    await expect.poll(() => readFile(links, 'utf8'), PATIENCE).toMatch(link);
+    await expect.poll(() => readFile(links, 'utf8')).toMatch(link);
     await writeFile(links, '');
   };
   const panel = page.getByRole('complementary');

@@ -86,5 +86,5 @@ it('does once what is pressed twice or held, but for skipping', async ({ qor }) 
   await page.keyboard.up('Enter');
   await button('Queue').click();
   await page.getByText(/^Now playing #/).waitFor();
-  await expect.poll(queueLength, { timeout: 10_000 }).toBe(before + 2 * 12);
+  await expect.poll(queueLength).toBe(before + 2 * 12);
 });

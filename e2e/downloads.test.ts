@@ -11,8 +11,6 @@ import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { removeFolder, temporaryFolder } from './tools/run-qor';
 
-/** For a busy machine. */
-const WITHIN = { timeout: 30_000 };
 const { detail, downloadedPage, downloadedCategory } = t.library;
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).first();
@@ -62,7 +60,7 @@ it('downloads a playlist, and plays it with its covers on a day without the netw
   await button(page, t.downloadPathSetup.selectFolder).click();
   await chooseFolder(page, t, drive);
   await page.getByText(detail.addedToDownloadQueue({ n: 4 })).waitFor();
-  await expect.poll(() => marks(page), WITHIN).toBe(2);
+  await expect.poll(() => marks(page)).toBe(2);
   await fromMenu(page, 'Three Rooms', detail.downloadAllParts);
   await page.getByText(detail.allPartsAlreadyDownloaded).waitFor();
 
@@ -75,7 +73,7 @@ it('downloads a playlist, and plays it with its covers on a day without the netw
 
   const hasCover = (name: string) =>
     row(page, name).evaluate((element) => (element.querySelector('img')?.naturalWidth ?? 0) > 0);
-  await expect.poll(() => Promise.all(['Paper Lanterns', 'Three Rooms'].map(hasCover)), WITHIN).toEqual([true, true]);
+  await expect.poll(() => Promise.all(['Paper Lanterns', 'Three Rooms'].map(hasCover))).toEqual([true, true]);
   await row(page, 'Paper Lanterns').click();
   await hear(page, 'Paper Lanterns');
 
@@ -91,16 +89,17 @@ async function hear(page: Page, title: string): Promise<void> {
   await bar.getByRole('button', { name: `Open player ${title}` }).waitFor();
   const seconds = async () =>
     Number(await bar.getByRole('slider', { name: 'Playback progress' }).getAttribute('aria-valuenow'));
-  await expect.poll(seconds, WITHIN).toBeLessThan(30);
+  await expect.poll(seconds).toBeLessThan(30);
   const start = await seconds();
-  await expect.poll(seconds, WITHIN).toBeGreaterThan(start + 1);
+  await expect.poll(seconds).toBeGreaterThan(start + 1);
 }
 
 it('retries a download, finds the files again in another folder, and deletes them', async ({ qor }) => {
   const { page, drive } = await begin(qor);
   const [before, after] = [join(drive, 'Before'), join(drive, 'After')];
   await Promise.all([mkdir(before), mkdir(after)]);
-  qor.standIn.control.fail['*.bilivideo.com'] = { status: 500, times: 1 };
+  // Until further notice: a single failure might go to the queue's song, which loads too.
+  qor.standIn.control.fail = { '*.bilivideo.com': 500 };
   const selecting = page.getByText(t.selectionMode.selectedItems({ count: 3 }));
   await row(page, 'Three Rooms').hover();
   await page.mouse.down();
@@ -113,8 +112,12 @@ it('retries a download, finds the files again in another folder, and deletes the
   await selecting.waitFor({ state: 'hidden' });
   await goTo(page, t.nav.settings);
   await button(page, t.settings.downloadManager.title).click();
-  await button(page, t.settings.downloadManager.retry).click();
-  await page.getByRole('heading', { name: 'Completed 3' }).waitFor();
+  await page.getByRole('heading', { name: 'Failed 3' }).waitFor();
+  qor.standIn.control.fail = {};
+  for (const count of [1, 2, 3]) {
+    await button(page, t.settings.downloadManager.retry).press('Enter');
+    await page.getByRole('heading', { name: `Completed ${count}` }).waitFor();
+  }
   const files = await listTree(before);
 
   await button(page, t.general.back).click();

@@ -21,16 +21,15 @@ it('gets past a song whose stream is gone', async ({ qor }) => {
   const bar = page.getByRole('region', { name: 'Now playing' });
   const progress = bar.getByRole('slider', { name: 'Playback progress' });
   const seconds = async () => Number(await progress.getAttribute('aria-valuenow'));
-  await expect.poll(seconds, { timeout: 15_000 }).toBeGreaterThan(0);
+  await expect.poll(seconds).toBeGreaterThan(0);
   await progress.press('End');
   await page.getByText(/Cannot play "Slow Train to Saturn".*, skipped/).waitFor();
   await bar.getByRole('button', { name: 'Open player Glass Garden (Instrumental)' }).waitFor();
-  await expect.poll(seconds, { timeout: 15_000 }).toBeGreaterThan(0);
+  await expect.poll(seconds).toBeGreaterThan(0);
 });
 
 it.for(['page', 'mpv'])(
   'waits out a server that is overloaded in the middle of a song, then seeks and skips (%s)',
-  { timeout: 120_000 },
   async (audio, { qor }) => {
     qor.options.push(`--audio=${audio}`);
     const { control } = qor.standIn;

@@ -5,7 +5,6 @@ import { drawFinger } from './tools/draw-finger';
 import { it } from './tools/journey';
 
 const BILIBILI_CHART = '/x/web-interface/ranking/v2';
-const WITHIN = { timeout: 15_000 };
 
 it('opens on the home page without waiting for a chart, and nothing moves when it comes', async ({ qor }) => {
   await fillLibrary(qor.folder, qor.standIn);
@@ -21,7 +20,7 @@ it('opens on the home page without waiting for a chart, and nothing moves when i
     .getByRole('button', { name: /^Night Ferry/ })
     .waitFor();
   // A player that starts slowly is not waited for.
-  await expect.poll(placesOfSections, WITHIN).toHaveLength(6);
+  await expect.poll(placesOfSections).toHaveLength(6);
   const places = await placesOfSections();
   answer();
   const chart = page.getByRole('group', { name: 'Bilibili' });
@@ -100,7 +99,7 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   const total = async () => Number((await main.getByText(/^All \d+ tracks$/).innerText()).replace(/\D/g, ''));
   await button(/^Play History/).click();
   await plays.first().waitFor();
-  await expect.poll(total, WITHIN).toBeGreaterThan(10);
+  await expect.poll(total).toBeGreaterThan(10);
   const atFirst = await total();
 
   // One of the two is hidden by then.
@@ -109,7 +108,7 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   await main.getByRole('group').getByRole('button', { name: 'YouTube' }).click();
   await choose('Delete record');
   await page.getByText('2 records deleted').waitFor();
-  await expect.poll(total, WITHIN).toBe(atFirst - 2);
+  await expect.poll(total).toBe(atFirst - 2);
 
   await main.getByRole('group').getByRole('button', { name: 'All' }).click();
   await button('Search').click();
@@ -124,7 +123,7 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   await choose('Clear all history');
   await confirm('Clear');
   await main.getByText('No play history').waitFor();
-  await expect.poll(total, WITHIN).toBe(0);
+  await expect.poll(total).toBe(0);
 });
 
 function section(page: Page, name: string): Locator {

@@ -78,7 +78,7 @@ it('stops an import at Cancel, and lets it run on when its dialog is only closed
   await dialog.waitFor({ state: 'hidden' });
   answer();
   const cards = page.getByRole('button', { name: /\d tracks$/ });
-  await expect.poll(() => cards.allInnerTexts(), { timeout: 30_000 }).toEqual([expect.stringMatching(/^深夜循环/)]);
+  await expect.poll(() => cards.allInnerTexts()).toEqual([expect.stringMatching(/^深夜循环/)]);
 });
 
 it('shows the matches although their dialog was closed, and asks for another name when theirs is taken', async ({

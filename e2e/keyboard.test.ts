@@ -47,7 +47,7 @@ it('keeps the focus in the page when pages change and rows go', async ({ qor }) 
   const press = async (...keys: string[]) => {
     for (const key of keys) await page.keyboard.press(key);
   };
-  const focused = expect.poll(() => page.locator(':focus').allTextContents(), { timeout: 10_000 });
+  const focused = expect.poll(() => page.locator(':focus').allTextContents());
   await page.getByRole('button', { name: /^Night Ferry/ }).press('Enter');
   await focused.toEqual(['Night Ferry']);
 

@@ -4,7 +4,6 @@ import { fillLibrary } from '../stand-in/demo/demo-library';
 import { type Song, songs } from '../stand-in/music/songs';
 import { it } from './tools/journey';
 
-const WITHIN = { timeout: 15_000 };
 const [tide, lanterns] = songs as readonly [Song, Song, ...Song[]];
 
 const button = (scope: Page | Locator, name: string) => scope.getByRole('button', { name, exact: true });
@@ -79,7 +78,7 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await button(lyricsWindow.getByRole('dialog', { name: 'Lyrics color' }), 'Close').click();
   await button(lyricsWindow.getByRole('dialog', { name: 'Lyrics Style' }), 'Close').click();
   await button(page, 'Close lyrics window').click();
-  await expect.poll(() => lyricsWindow.isClosed(), WITHIN).toBe(true);
+  await expect.poll(() => lyricsWindow.isClosed()).toBe(true);
   // Stored after the style, which is thus stored too.
   await button(page, '-0.1s').click();
   await offsetIn(page).getByText('+2.4s').waitFor();
@@ -98,9 +97,9 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await offsetIn(lyricsWindow).getByText('+2.4s').waitFor();
   await lineOf(lyricsWindow, 5).click();
   const color = () => lineOf(lyricsWindow, 5).evaluate((line) => getComputedStyle(line).color);
-  await expect.poll(color, WITHIN).toBe('rgb(255, 0, 0)');
+  await expect.poll(color).toBe('rgb(255, 0, 0)');
   await page.reload();
-  await expect.poll(() => lyricsWindow.isClosed(), WITHIN).toBe(true);
+  await expect.poll(() => lyricsWindow.isClosed()).toBe(true);
 });
 
 it('changes from cover to lyrics by a long press, and follows a line that is clicked or made the current one', async ({
@@ -111,7 +110,7 @@ it('changes from cover to lyrics by a long press, and follows a line that is cli
   await page.getByRole('button', { name: 'Open player' }).click();
   const player = page.getByRole('dialog', { name: 'Now playing' });
   await button(player, 'More').click();
-  await expect.poll(() => page.getByRole('menuitem').allInnerTexts(), WITHIN).toEqual(['1.0x']);
+  await expect.poll(() => page.getByRole('menuitem').allInnerTexts()).toEqual(['1.0x']);
   await page.keyboard.press('Escape');
   await page.getByRole('menu', { includeHidden: true }).waitFor({ state: 'detached' });
   await page.mouse.move(180, 220);
@@ -123,10 +122,10 @@ it('changes from cover to lyrics by a long press, and follows a line that is cli
     lineOf(page, index).evaluate(({ offsetTop, parentElement: list }: HTMLElement) =>
       list ? (offsetTop - list.scrollTop) / list.clientHeight : 0,
     );
-  await lineOf(page, 4).dispatchEvent('click');
-  await expect.poll(() => shareOfHeight(4), WITHIN).toBeCloseTo(0.35, 1);
+  await lineOf(page, 4).click();
+  await expect.poll(() => shareOfHeight(4)).toBeCloseTo(0.35, 1);
   await lineOf(page, 3).dispatchEvent('contextmenu');
-  await expect.poll(() => shareOfHeight(3), WITHIN).toBeCloseTo(0.35, 1);
+  await expect.poll(() => shareOfHeight(3)).toBeCloseTo(0.35, 1);
   await untilCurrent(page, 3);
 });
 

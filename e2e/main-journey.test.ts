@@ -3,9 +3,6 @@ import { expect } from 'vitest';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
-/** For a busy machine. */
-const WITHIN = { timeout: 15_000 };
-
 it('finds a song, plays it, puts the queue in order and goes on the next day', async ({ qor }) => {
   // High enough for all results: a list draws only what is in sight.
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
@@ -40,14 +37,14 @@ it('finds a song, plays it, puts the queue in order and goes on the next day', a
   const player = page.getByRole('dialog', { name: 'Now playing' });
   await player.getByRole('slider', { name: 'Playback progress' }).click();
   const title = await player.getByRole('heading').innerText();
-  await expect.poll(() => secondsOf(player), WITHIN).toBeGreaterThan(90);
+  await expect.poll(() => secondsOf(player)).toBeGreaterThan(90);
   const leftAt = await secondsOf(player);
   await qor.quit();
 
   const nextDay = await qor.open();
   const barOfNextDay = nextDay.getByRole('region', { name: 'Now playing' });
   await barOfNextDay.getByRole('button', { name: 'Shuffle on' }).waitFor();
-  await expect.poll(() => secondsOf(barOfNextDay), WITHIN).toBeGreaterThanOrEqual(leftAt);
+  await expect.poll(() => secondsOf(barOfNextDay)).toBeGreaterThanOrEqual(leftAt);
   await barOfNextDay.getByRole('button', { name: 'Play', exact: true }).click();
   await hear(barOfNextDay, title);
 });
@@ -56,7 +53,7 @@ it('finds a song, plays it, puts the queue in order and goes on the next day', a
 async function hear(bar: Locator, title: string): Promise<void> {
   await bar.getByRole('button', { name: `Open player ${title}` }).waitFor();
   const start = await secondsOf(bar);
-  await expect.poll(() => secondsOf(bar), WITHIN).toBeGreaterThan(start + 1);
+  await expect.poll(() => secondsOf(bar)).toBeGreaterThan(start + 1);
 }
 
 async function secondsOf(player: Locator): Promise<number> {
@@ -71,6 +68,6 @@ async function drag(page: Page, row: Locator, target: Locator, announcement: str
   await page.locator('[data-dragged]').waitFor();
   await untilStill(page);
   await target.hover({ force: true });
-  await expect.poll(() => page.getByRole('status').allInnerTexts(), WITHIN).toContain(announcement);
+  await expect.poll(() => page.getByRole('status').allInnerTexts()).toContain(announcement);
   await page.mouse.up();
 }

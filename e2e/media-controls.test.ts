@@ -37,7 +37,7 @@ it('shows what plays in the media controls of the system, which steer it', async
   const row = page.getByRole('main').getByRole('button', { name: 'Glass Garden Kumo Drive Bilibili' });
   await row.click();
   const seen = { title: 'Glass Garden', artist: 'Kumo Drive', artworks: 1 };
-  await expect.poll(() => shown(page), { timeout: 15_000 }).toEqual({ ...seen, playbackState: 'playing' });
+  await expect.poll(() => shown(page)).toEqual({ ...seen, playbackState: 'playing' });
   await press(page, 'pause');
   await page.getByRole('region', { name: 'Now playing' }).getByRole('button', { name: 'Play', exact: true }).waitFor();
   expect(await shown(page)).toEqual({ ...seen, playbackState: 'paused' });

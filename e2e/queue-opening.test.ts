@@ -19,7 +19,7 @@ it('opens a queue that follows the music with the current row at its lower edge'
       const list = row.closest('[data-virtuoso-scroller]')?.getBoundingClientRect();
       return list && (row.getBoundingClientRect().top - list.top) / list.height;
     });
-  await expect.poll(placeInList, { timeout: 10_000 }).toBeCloseTo(0.88);
+  await expect.poll(placeInList).toBeCloseTo(0.88);
 });
 
 async function followFrom(currentIndex: number, folder: string): Promise<void> {

@@ -7,12 +7,11 @@ import { databaseExtension } from '../src/platform/database';
 import { it } from './tools/journey';
 
 const ROOM = 21_700_001;
-const PATIENTLY = { timeout: 40_000 };
 
 const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
 const untilItPlays = (page: Page) =>
-  barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor(PATIENTLY);
+  barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor();
 
 async function musicPositionMs(page: Page): Promise<number> {
   const times = await barOf(page)
@@ -38,7 +37,6 @@ function refuseStations(dataFolder: string): () => void {
 
 it.for(['page', 'mpv'])(
   'finds a room, adds it, listens through a cut and a stall, and returns to the music (%s)',
-  { timeout: 120_000 },
   async (audio, { qor }) => {
     qor.options.push(`--audio=${audio}`);
     const { control, requests } = qor.standIn;
@@ -55,7 +53,7 @@ it.for(['page', 'mpv'])(
       .getByRole('button', { name: /Glass Garden/ })
       .first()
       .click();
-    await bar.getByText(/^0:(0[3-9]|[1-5]\d) \//).waitFor(PATIENTLY);
+    await bar.getByText(/^0:(0[3-9]|[1-5]\d) \//).waitFor();
 
     await search(page, 'Online', 'piano');
     await main.getByRole('button', { name: /Late Night Piano/ }).click({ button: 'right' });
@@ -75,7 +73,7 @@ it.for(['page', 'mpv'])(
     for (const end of ['cut', 'stall'] as const) {
       const before = connections();
       control.broadcastEnd[ROOM] = end;
-      await expect.poll(connections, PATIENTLY).toBe(before + 1);
+      await expect.poll(connections).toBe(before + 1);
       await untilItPlays(page);
     }
 
@@ -96,10 +94,10 @@ it.for(['page', 'mpv'])('plays a room that offers only HLS, until its broadcast 
   await page.getByRole('button', { name: /Late Night Piano/ }).click();
   await untilItPlays(page);
   // The first playlist does not list it yet.
-  await expect.poll(() => requests.some(({ path }) => path.endsWith('/5.ts')), PATIENTLY).toBe(true);
+  await expect.poll(() => requests.some(({ path }) => path.endsWith('/5.ts'))).toBe(true);
   await goTo(page, 'Radio');
   control.live[ROOM] = 0;
-  await page.getByText(/^Stream ended/).waitFor(PATIENTLY);
+  await page.getByText(/^Stream ended/).waitFor();
 });
 
 it('imports stations from the medal wall, sorts them, and deletes the one that plays', async ({ qor }) => {
@@ -139,10 +137,10 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
       const done = main.getByRole('button', { name: 'Done' });
       await done.press('Enter');
       return done.isVisible();
-    }, PATIENTLY)
+    })
     .toBe(false);
   // Whoever is live comes first again.
-  await expect.poll(() => stations.first().textContent(), PATIENTLY).toContain('Piano');
+  await expect.poll(() => stations.first().textContent()).toContain('Piano');
 
   await live.click();
   await untilItPlays(page);

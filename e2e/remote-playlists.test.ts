@@ -7,8 +7,6 @@ import { videos } from '../stand-in/youtube/youtube-videos';
 import { it } from './tools/journey';
 import { storeLogins } from './tools/store-logins';
 
-/** For a busy machine. */
-const WITHIN = { timeout: 30_000 };
 const SONG = 'Glass Garden';
 
 it('adds tracks of three services to their accounts, imports a playlist and removes a track on both sides', async ({
@@ -97,7 +95,7 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   control.fail[LIST] = { heldUntil };
   await row('只给自己听').click();
   await button('Import Selected (1)').click();
-  await expect.poll(() => asked().length, WITHIN).toBe(3);
+  await expect.poll(() => asked().length).toBe(3);
   await page.goBack();
   await sheet('Select Playlists').waitFor({ state: 'hidden' });
   answer();

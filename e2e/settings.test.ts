@@ -27,7 +27,8 @@ it('changes its look at once, and has it again after a restart', async ({ qor })
   await page.getByRole('button', { name: 'Custom color' }).click();
   const code = page.getByRole('textbox', { name: 'Color code' });
   await code.fill('#80FF0000');
-  await expect.poll(() => titleColor(page)).toBe('rgb(255, 0, 0)');
+  // Opaque red, as light as text needs to be in the dark.
+  await expect.poll(() => titleColor(page)).toBe('rgb(255, 129, 110)');
   await code.fill('#3F5');
   await code.press('Enter');
   expect(await code.inputValue()).toBe('#80FF0000');

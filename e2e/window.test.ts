@@ -118,7 +118,7 @@ it('opens the lyrics window of the one that runs, which ends with the main windo
 
   const qor = start([], { LC_ALL: 'en_US.UTF-8' });
   const { page } = await window();
-  await expect.poll(() => page.evaluate(() => 'openLyricsWindow' in globalThis), { timeout: 30_000 }).toBe(true);
+  await expect.poll(() => page.evaluate(() => 'openLyricsWindow' in globalThis)).toBe(true);
   const opened = page.context().waitForEvent('page');
   expect([await start(['multi_window']).ended, await start(['multi_window']).ended]).toEqual([0, 0]);
   await (await opened).getByText('No lyrics available').waitFor();

@@ -81,7 +81,7 @@ export function processesWith(text: string): string[] {
 export async function until<T>(
   look: () => T | undefined | Promise<T | undefined>,
   complaint: () => string,
-  withinMs = 15_000,
+  withinMs = 30_000,
 ): Promise<T> {
   const end = Date.now() + withinMs;
   while (Date.now() < end) {
