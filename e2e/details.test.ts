@@ -5,6 +5,7 @@ import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
 
 const COMMENTS = '/x/v2/reply';
 
@@ -39,6 +40,7 @@ it('opens the panel, which keeps its width and asks nothing while it is collapse
   expect(await handle.getAttribute('aria-valuenow')).toBe('512');
 
   await panel.getByRole('button', { name: 'Collapse panel' }).click();
+  await untilStill(page);
   await playNext(page);
   expect(requestsForComments()).toBe(1);
   await panel.getByRole('button', { name: 'Show details' }).click();

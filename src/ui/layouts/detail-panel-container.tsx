@@ -78,7 +78,8 @@ function CollapsiblePanel() {
       {!isExpanded && (
         <ButtonBase
           aria-label={t.trackDetail.expandPanel}
-          onPointerEnter={() => setIsHovered(true)}
+          // A resting pointer enters too, when the panel collapses under it.
+          onPointerMove={() => setIsHovered(true)}
           onPointerLeave={() => setIsHovered(false)}
           onClick={(event) => setExpanded(true, event)}
           sx={{
