@@ -52,7 +52,7 @@ it('changes its look at once, and has it again after a restart', async ({ qor })
   page = await qor.open();
   await goTo(page, '設定');
   await tile(page, '語言 繁體中文').waitFor();
-  expect(await titleColor(page)).toBe('rgb(0, 106, 106)');
+  expect(await titleColor(page)).toBe('rgb(99, 179, 178)');
   const look = await page.evaluate(() => {
     const { colorScheme, fontFamily } = getComputedStyle(document.body);
     return { colorScheme, fontFamily };
