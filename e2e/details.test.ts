@@ -5,7 +5,6 @@ import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
 
 const COMMENTS = '/x/v2/reply';
 
@@ -39,8 +38,11 @@ it('opens the panel, which keeps its width and asks nothing while it is collapse
   await page.mouse.up();
   expect(await handle.getAttribute('aria-valuenow')).toBe('512');
 
-  await panel.getByRole('button', { name: 'Collapse panel' }).click();
-  await untilStill(page);
+  // Both at once, so that the track changes before anything that the collapse has put off is drawn.
+  await panel.getByRole('button', { name: 'Collapse panel' }).evaluate((collapse: HTMLElement) => {
+    collapse.click();
+    document.querySelector<HTMLElement>('button[aria-label=Next]')?.click();
+  });
   await playNext(page);
   expect(requestsForComments()).toBe(1);
   await panel.getByRole('button', { name: 'Show details' }).click();

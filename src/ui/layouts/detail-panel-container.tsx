@@ -1,6 +1,6 @@
 import FirstPageIcon from '@mui/icons-material/FirstPage';
 import { Box, ButtonBase } from '@mui/material';
-import { Activity, lazy, type MouseEvent, memo, Suspense, useCallback, useRef, useState } from 'react';
+import { lazy, type MouseEvent, memo, Suspense, useCallback, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useTexts } from '../../i18n/use-texts';
 import { currentTrackProvider } from '../../providers/audio/player-selectors';
@@ -78,8 +78,7 @@ function CollapsiblePanel() {
       {!isExpanded && (
         <ButtonBase
           aria-label={t.trackDetail.expandPanel}
-          // A resting pointer enters too, when the panel collapses under it.
-          onPointerMove={() => setIsHovered(true)}
+          onPointerEnter={() => setIsHovered(true)}
           onPointerLeave={() => setIsHovered(false)}
           onClick={(event) => setExpanded(true, event)}
           sx={{
@@ -103,13 +102,11 @@ interface ContentProps {
   readonly onCollapse: (event: MouseEvent) => void;
 }
 
-/** Loaded when it is first seen. Out of sight it keeps its state, but watches nothing and so fetches nothing. */
+/** Out of sight there is no panel, for even a hidden one would read the details, and so fetch them. */
 const Content = memo(function Content({ isSeen, onCollapse }: ContentProps) {
   const hasStation = useWatch(showRadioPlaybackUiProvider);
-  // Kept here, so that it outlasts a station.
+  // Kept here, so that it outlasts a station and a collapse.
   const [side, setSide] = useState<PanelSide>('details');
-  const [wasSeen, setWasSeen] = useState(false);
-  if (isSeen && !wasSeen) setWasSeen(true);
   const panel = hasStation ? (
     <RadioDetailPanel onCollapse={onCollapse} />
   ) : (
@@ -117,11 +114,9 @@ const Content = memo(function Content({ isSeen, onCollapse }: ContentProps) {
   );
   return (
     <Box sx={{ flex: 1, minWidth: 0, bgcolor: 'surfaceContainerLow' }}>
-      <Activity mode={isSeen ? 'visible' : 'hidden'}>
-        <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
-          <Suspense>{wasSeen && panel}</Suspense>
-        </ErrorBoundary>
-      </Activity>
+      <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
+        <Suspense>{isSeen && panel}</Suspense>
+      </ErrorBoundary>
     </Box>
   );
 });
