@@ -16,6 +16,8 @@ export function useBrowsing(startAt: string | null) {
   const [pathText, setPathText] = useState('');
   const [problem, setProblem] = useState<string | null>(null);
   const latestStep = useRef(0);
+  /** Since the last folder was asked for: its late answer must not replace what was typed. */
+  const hasTyped = useRef(false);
 
   /** Null when it failed, or when the person has taken another since. */
   async function step<R>(action: () => Promise<R>): Promise<R | null> {
@@ -34,10 +36,11 @@ export function useBrowsing(startAt: string | null) {
   }
 
   async function show(find: () => Promise<FolderListing>): Promise<FolderListing | null> {
+    hasTyped.current = false;
     const found = await step(find);
     if (found) {
       setListing(found);
-      setPathText(found.path);
+      if (!hasTyped.current) setPathText(found.path);
     }
     return found;
   }
@@ -57,6 +60,7 @@ export function useBrowsing(startAt: string | null) {
     pathText,
     problem,
     type(text: string) {
+      hasTyped.current = true;
       setPathText(text);
       setProblem(null);
     },
