@@ -51,7 +51,11 @@ it('leaves alone what the first half of a double click has opened', async ({ qor
   await fillLibrary(qor.folder, qor.standIn);
   // So low that the menu lies over its button.
   const page = await qor.open({ viewport: { width: 900, height: 460 } });
-  await doubleClick(page.getByRole('button', { name: 'New Playlist' }), () => untilStill(page));
+  await doubleClick(page.getByRole('button', { name: 'New Playlist' }), async () => {
+    // The dialog's code is loaded at the press.
+    await page.getByLabel('Playlist name').waitFor();
+    await untilStill(page);
+  });
   await page.keyboard.type('Evening');
   expect(await page.getByLabel('Playlist name').inputValue()).toBe('Evening');
   const create = page.getByRole('button', { name: 'Create', exact: true });

@@ -9,10 +9,12 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await goTo(t.nav.library);
   await button(/^Night Ferry/).click();
   await button(/Kumo Drive YouTube/).click({ button: 'right' });
-  fail['/youtubei/v1/browse'] = { status: 502, times: 1 };
+  // Until further notice: a single failure might go to the chart, which is asked for there too.
+  fail['/youtubei/v1/browse'] = 502;
   await menuItem(t.remote.addToFavorites).click();
   await sheet.getByRole('alert').waitFor();
   await look('remote-load-failed');
+  delete fail['/youtubei/v1/browse'];
   const ofAccount = playlists.youtube.splice(0);
   await sheet.getByRole('button', { name: t.error.retry }).click();
   await sheet.getByText(t.remote.noPlaylistsHint).waitFor();
