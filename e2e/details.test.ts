@@ -31,12 +31,12 @@ it('opens the panel, which keeps its width and asks nothing while it is collapse
   await panel.getByRole('heading', { name: 'Top Comments' }).waitFor();
   await page.keyboard.press('ArrowLeft');
   const handle = panel.getByRole('separator');
-  expect(await handle.getAttribute('aria-valuenow')).toBe('428');
+  await expect.poll(() => handle.getAttribute('aria-valuenow')).toBe('428');
   await handle.hover();
   await page.mouse.down();
   await page.mouse.move(100, 300, { steps: 4 });
   await page.mouse.up();
-  expect(await handle.getAttribute('aria-valuenow')).toBe('512');
+  await expect.poll(() => handle.getAttribute('aria-valuenow')).toBe('512');
 
   // Both at once, so that the track changes before anything that the collapse has put off is drawn.
   await panel.getByRole('button', { name: 'Collapse panel' }).evaluate((collapse: HTMLElement) => {

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
+import { untilStill } from './tools/until-still';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
   const page = await qor.open();
@@ -28,16 +29,22 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   // A row that was reached by keyboard is picked up.
   await page.keyboard.press('Tab');
   await queue.nth(0).focus();
-  for (const key of ['Space', 'ArrowDown', 'ArrowDown', 'Space']) {
-    await page.keyboard.press(key);
-    await page.waitForTimeout(100);
+  await page.keyboard.press('Space');
+  await page.locator('[data-dragged]').waitFor();
+  await untilStill(page);
+  for (const place of [2, 3]) {
+    await page.keyboard.press('ArrowDown');
+    await page.getByRole('status').getByText(`Moved to place ${place}`).waitFor();
   }
-  expect(await queue.allInnerTexts()).toEqual([
-    expect.stringContaining('Glass Garden'),
-    expect.stringContaining('Glass Garden (Instrumental)'),
-    expect.stringContaining('Slow Train to Saturn'),
-  ]);
-  expect(await page.evaluate(() => document.activeElement?.textContent)).toContain('Slow Train to Saturn');
+  await page.keyboard.press('Space');
+  await expect
+    .poll(() => queue.allInnerTexts())
+    .toEqual([
+      expect.stringContaining('Glass Garden'),
+      expect.stringContaining('Glass Garden (Instrumental)'),
+      expect.stringContaining('Slow Train to Saturn'),
+    ]);
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Slow Train to Saturn');
   expect(await pause.count()).toBe(1);
 });
 

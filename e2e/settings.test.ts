@@ -90,7 +90,7 @@ it('keeps switches, choices and orders over a restart, but not the taps on the v
   await tile(page, 'Home ranking sources').click();
   await toggle('YouTube').click();
   await toggle('NetEase').click();
-  expect(await toggle('Bilibili').isDisabled()).toBe(true);
+  await expect.poll(() => toggle('Bilibili').isDisabled()).toBe(true);
   await page.getByRole('button', { name: 'Move NetEase' }).hover();
   await page.mouse.down();
   await page.mouse.move(400, 0, { steps: 5 });
@@ -114,7 +114,7 @@ it('keeps switches, choices and orders over a restart, but not the taps on the v
   await tile(page, 'Version').click();
   await page.getByText('Developer options enabled').waitFor();
   await page.getByRole('button', { name: 'Configure rewind time' }).click();
-  expect(await page.getByRole('button', { pressed: true }).allInnerTexts()).toEqual(['No rewind', '15 sec']);
+  await expect.poll(() => page.getByRole('button', { pressed: true }).allInnerTexts()).toEqual(['No rewind', '15 sec']);
   await page.keyboard.press('Escape');
   await tile(page, 'Audio Quality').click();
   await page.getByRole('radio', { name: /^Low/, checked: true }).waitFor();
