@@ -1,23 +1,23 @@
-import { benchAudioGap } from './audio-gap';
-import { benchBackup } from './backup';
-import { benchDetailPanel } from './detail-panel';
-import { benchDeveloperTools } from './developer-tools';
-import { benchDownloadFrames } from './download-frames';
-import { benchDownloadStorm, benchDownloads } from './downloads';
-import { benchEndurance } from './endurance';
-import { benchGround } from './ground';
-import { benchHistory } from './history';
-import { benchImport } from './import';
-import { benchLibrary } from './library';
-import { benchLongQueue } from './long-queue';
-import { benchLyrics } from './lyrics';
-import { benchPages } from './pages';
-import { benchPlaylists } from './playlists';
-import { benchQueue } from './queue';
-import { benchRadio } from './radio';
-import { benchSound } from './sound';
-import { benchStart } from './start';
-import type { Print } from './timing';
+import { benchDownloadFrames } from './downloads/download-frames';
+import { benchDownloadStorm, benchDownloads } from './downloads/downloads';
+import { benchBackup } from './library/backup';
+import { benchHistory } from './library/history';
+import { benchImport } from './library/import';
+import { benchLibrary } from './library/library';
+import { benchPlaylists } from './library/playlists';
+import { benchAudioGap } from './playback/audio-gap';
+import { benchDetailPanel } from './playback/detail-panel';
+import { benchEndurance } from './playback/endurance';
+import { benchLongQueue } from './playback/long-queue';
+import { benchLyrics } from './playback/lyrics';
+import { benchQueue } from './playback/queue';
+import { benchRadio } from './playback/radio';
+import { benchSound } from './playback/sound';
+import { benchDeveloperTools } from './program/developer-tools';
+import { benchGround } from './program/ground';
+import { benchPages } from './program/pages';
+import { benchStart } from './program/start';
+import type { Print } from './tools/timing';
 
 /** What is measured, by the name with which `npm run bench -- NAME` asks for it alone. */
 const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
+import { measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const SIZE = 1000;
 const ROUNDS = 5;

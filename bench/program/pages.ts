@@ -1,5 +1,5 @@
-import { measureInQor, queueSongs } from './prepared-library';
-import { median, type Print } from './timing';
+import { measureInQor, queueSongs } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const ROUNDS = 7;
 

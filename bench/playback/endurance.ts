@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core';
-import { measureInQor, queueSongs } from './prepared-library';
-import type { Print } from './timing';
+import { measureInQor, queueSongs } from '../tools/prepared-library';
+import type { Print } from '../tools/timing';
 
 const ROUNDS = 5;
 const TRACKS_A_ROUND = 50;

@@ -1,9 +1,9 @@
 import { execFileSync } from 'node:child_process';
 import type { JSHandle, Page } from 'playwright-core';
-import { LiveRoom } from '../src/data/models/live-room';
-import { RadioRepository } from '../src/data/repositories/radio-repository';
-import { type Library, measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
+import { LiveRoom } from '../../src/data/models/live-room';
+import { RadioRepository } from '../../src/data/repositories/radio-repository';
+import { type Library, measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const ROOMS = [21_700_001, 21_700_002];
 const PRESSES = 10;

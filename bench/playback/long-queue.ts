@@ -1,13 +1,13 @@
 import { copyFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
-import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
-import { Track } from '../src/data/models/track';
-import { QueueRepository } from '../src/data/repositories/queue-repository';
-import { audioFile } from '../stand-in/music/audio';
-import { songs } from '../stand-in/music/songs';
-import { type Library, measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
+import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import { PlaylistDownloadInfo } from '../../src/data/models/playlist-download-info';
+import { Track } from '../../src/data/models/track';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import { audioFile } from '../../stand-in/music/audio';
+import { songs } from '../../stand-in/music/songs';
+import { type Library, measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const TRACKS = 10_000;
 const FRAMES = 240;

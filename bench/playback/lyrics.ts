@@ -1,13 +1,13 @@
 import type { Page } from 'playwright-core';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
-import { LyricsMatch } from '../src/data/models/lyrics-match';
-import { Track } from '../src/data/models/track';
-import { LyricsRepository } from '../src/data/repositories/lyrics-repository';
-import { QueueRepository } from '../src/data/repositories/queue-repository';
-import { LyricsCacheService } from '../src/services/lyrics/cache/lyrics-cache-service';
-import { LyricsResult } from '../src/services/lyrics/lyrics-result';
-import { type Library, measureInQor, playableSongs } from './prepared-library';
-import { median, type Print } from './timing';
+import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import { LyricsMatch } from '../../src/data/models/lyrics-match';
+import { Track } from '../../src/data/models/track';
+import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import { LyricsCacheService } from '../../src/services/lyrics/cache/lyrics-cache-service';
+import { LyricsResult } from '../../src/services/lyrics/lyrics-result';
+import { type Library, measureInQor, playableSongs } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 /** Out of step with the player's reports. */
 const LINE_EVERY_MS = 730;

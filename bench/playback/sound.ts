@@ -1,14 +1,14 @@
 import { copyFile, mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
-import { playlistSchema } from '../src/data/database/schemas/playlist-schema';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
-import { Playlist } from '../src/data/models/playlist';
-import { PlaylistDownloadInfo } from '../src/data/models/playlist-download-info';
-import { Track } from '../src/data/models/track';
-import { audioFile } from '../stand-in/music/audio';
-import { type Library, measureInQor, playableSongs, queueSongs } from './prepared-library';
-import { median, type Print } from './timing';
+import { playlistSchema } from '../../src/data/database/schemas/playlist-schema';
+import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import { Playlist } from '../../src/data/models/playlist';
+import { PlaylistDownloadInfo } from '../../src/data/models/playlist-download-info';
+import { Track } from '../../src/data/models/track';
+import { audioFile } from '../../stand-in/music/audio';
+import { type Library, measureInQor, playableSongs, queueSongs } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 interface Wait {
   readonly ms: number;

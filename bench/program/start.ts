@@ -1,10 +1,10 @@
 import { gzipSync } from 'node:zlib';
 import type { Page, Response } from 'playwright-core';
-import { launchBrowser } from '../e2e/tools/launch-browser';
-import { printedAddress, removeFolder, runQor, temporaryFolder } from '../e2e/tools/run-qor';
-import { fillLargeLibrary } from './library';
-import { prepareLibrary } from './prepared-library';
-import { median, type Print } from './timing';
+import { launchBrowser } from '../../e2e/tools/launch-browser';
+import { printedAddress, removeFolder, runQor, temporaryFolder } from '../../e2e/tools/run-qor';
+import { fillLargeLibrary } from '../library/library';
+import { prepareLibrary } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const ROUNDS = 7;
 

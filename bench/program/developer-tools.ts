@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
-import { openDeveloperOptions } from '../e2e/tools/open-developer-options';
-import { Track } from '../src/data/models/track';
-import { texts } from '../src/i18n/en';
-import { PlaylistService } from '../src/services/library/playlist-service';
-import { openAndWait } from './playlists';
-import { type Library, measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
+import { openDeveloperOptions } from '../../e2e/tools/open-developer-options';
+import { Track } from '../../src/data/models/track';
+import { texts } from '../../src/i18n/en';
+import { PlaylistService } from '../../src/services/library/playlist-service';
+import { openAndWait } from '../library/playlists';
+import { type Library, measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const ROUNDS = 7;
 

@@ -1,8 +1,8 @@
 import type { Page } from 'playwright-core';
-import { untilStill } from '../e2e/tools/until-still';
-import { addPlaylists } from './playlists';
-import { type Library, measureInQor, queueSongs } from './prepared-library';
-import { median, type Print } from './timing';
+import { untilStill } from '../../e2e/tools/until-still';
+import { addPlaylists } from '../library/playlists';
+import { type Library, measureInQor, queueSongs } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const SWEEPS = 6;
 const MOVES_IN_A_SWEEP = 40;

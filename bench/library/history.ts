@@ -1,6 +1,6 @@
+import { measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 import { fillLargeLibrary } from './library';
-import { measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
 
 const ROUNDS = 7;
 const FRAME_LIMIT_MS = 32;

@@ -1,13 +1,13 @@
-import { runDatabaseMigration } from '../src/data/database/migration';
-import { openQorDatabase } from '../src/data/database/open-database';
-import { Track } from '../src/data/models/track';
-import { QueueRepository } from '../src/data/repositories/queue-repository';
-import { SettingsRepository } from '../src/data/repositories/settings-repository';
-import { TrackRepository } from '../src/data/repositories/track-repository';
-import { QueueManager } from '../src/services/audio/queue/queue-manager';
-import { QueuePersistenceManager } from '../src/services/audio/queue/queue-persistence-manager';
-import { openTestPlatform } from '../testing/test-platform';
-import { type Print, timed } from './timing';
+import { runDatabaseMigration } from '../../src/data/database/migration';
+import { openQorDatabase } from '../../src/data/database/open-database';
+import { Track } from '../../src/data/models/track';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import { SettingsRepository } from '../../src/data/repositories/settings-repository';
+import { TrackRepository } from '../../src/data/repositories/track-repository';
+import { QueueManager } from '../../src/services/audio/queue/queue-manager';
+import { QueuePersistenceManager } from '../../src/services/audio/queue/queue-persistence-manager';
+import { openTestPlatform } from '../../testing/test-platform';
+import { type Print, timed } from '../tools/timing';
 
 const TRACKS = 10_000;
 

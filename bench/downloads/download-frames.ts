@@ -1,11 +1,11 @@
 import type { Page } from 'playwright-core';
-import { Track } from '../src/data/models/track';
-import { SettingsRepository } from '../src/data/repositories/settings-repository';
-import { texts as t } from '../src/i18n/en';
-import { NOISE_HOST, noiseUrl } from '../stand-in/music/noise';
-import { addPlaylist } from '../testing/noise-downloads';
-import { type Library, measureInQor, playableSongs } from './prepared-library';
-import { median, type Print } from './timing';
+import { Track } from '../../src/data/models/track';
+import { SettingsRepository } from '../../src/data/repositories/settings-repository';
+import { texts as t } from '../../src/i18n/en';
+import { NOISE_HOST, noiseUrl } from '../../stand-in/music/noise';
+import { addPlaylist } from '../../testing/noise-downloads';
+import { type Library, measureInQor, playableSongs } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const LARGE_MB = 500;
 const LATE_MS = 32;

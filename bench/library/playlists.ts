@@ -1,7 +1,7 @@
-import { Track } from '../src/data/models/track';
-import { PlaylistService } from '../src/services/library/playlist-service';
-import { type Library, measureInQor } from './prepared-library';
-import { median, type Print } from './timing';
+import { Track } from '../../src/data/models/track';
+import { PlaylistService } from '../../src/services/library/playlist-service';
+import { type Library, measureInQor } from '../tools/prepared-library';
+import { median, type Print } from '../tools/timing';
 
 const SIZES = [100, 10_000];
 const ROUNDS = 9;

@@ -1,14 +1,14 @@
 import type { Page } from 'playwright-core';
-import { Qor } from '../e2e/tools/qor';
-import type { OpenDatabase } from '../src/data/database/database';
-import { runDatabaseMigration } from '../src/data/database/migration';
-import { openQorDatabase } from '../src/data/database/open-database';
-import { trackSchema } from '../src/data/database/schemas/track-schema';
-import { Track } from '../src/data/models/track';
-import { QueueRepository } from '../src/data/repositories/queue-repository';
-import type { Platform } from '../src/platform/platform';
-import { songs } from '../stand-in/music/songs';
-import { openTestPlatform } from '../testing/test-platform';
+import { Qor } from '../../e2e/tools/qor';
+import type { OpenDatabase } from '../../src/data/database/database';
+import { runDatabaseMigration } from '../../src/data/database/migration';
+import { openQorDatabase } from '../../src/data/database/open-database';
+import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import { Track } from '../../src/data/models/track';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import type { Platform } from '../../src/platform/platform';
+import { songs } from '../../stand-in/music/songs';
+import { openTestPlatform } from '../../testing/test-platform';
 
 /** The services refuse some of the others. */
 export const playableSongs = songs

@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
-import { removeFolder, temporaryFolder } from '../e2e/tools/run-qor';
-import { playHistorySchema } from '../src/data/database/schemas/play-history-schema';
+import { removeFolder, temporaryFolder } from '../../e2e/tools/run-qor';
+import { playHistorySchema } from '../../src/data/database/schemas/play-history-schema';
+import { type Library, measureInQor, queueSongs } from '../tools/prepared-library';
+import type { Print } from '../tools/timing';
 import { fillLargeLibrary } from './library';
-import { type Library, measureInQor, queueSongs } from './prepared-library';
-import type { Print } from './timing';
 
 /** Exports 50,000 tracks in 200 playlists and restores them into another library, in a real browser, while music plays. */
 export async function benchBackup(print: Print): Promise<void> {
