@@ -13,6 +13,7 @@ import {
 } from '../../services/library/remote/playlist-marks';
 import { isLoggedInProvider } from '../account/accounts';
 import { importPlaylistProvider } from '../import/link-import';
+import { refreshManagerProvider } from '../import/refresh-manager';
 import { playlistCatalogProvider, remotePlaylistEditControllerProvider } from './remote-playlists';
 
 /** Of each service: its tracks, a playlist of the account, and where edits go. */
@@ -103,6 +104,14 @@ it.each(everyService)(
     expect([await remoteCount(), (await storedTracks(playlist.id)).length]).toEqual([before - 1, tracks.length - 1]);
   },
 );
+
+it('does not refresh a playlist that it has emptied, which YouTube would refuse', async () => {
+  const { controller, importCopy, container, remoteCount } = await open('youtube');
+  const { playlist, tracks } = await importCopy();
+  await controller.removeTracksFromImportedPlaylist(playlist, tracks);
+  expect(container.read(refreshManagerProvider).size).toBe(0);
+  expect(await remoteCount()).toBe(0);
+});
 
 it.each(['bilibili', 'youtube'] as const)(
   'goes on at %s after a failure, and counts unsaved tracks apart',

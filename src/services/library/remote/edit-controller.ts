@@ -51,7 +51,9 @@ export class RemotePlaylistEditController {
     }
     const result = await this.#send({ sourceType, tracks, marks: { ...noMarks, initial: new Set([remoteId]) } });
     await this.#removeLocally(playlist.id, result);
-    await this.#refreshCopies(sourceType, result);
+    const removedIds = new Set(Array.from(result.confirmedRemoved, ({ id }) => id));
+    // A service answers for an emptied list as for a hidden one, so that its refresh could only fail.
+    if (playlist.trackIds.some((id) => !removedIds.has(id))) await this.#refreshCopies(sourceType, result);
     return result;
   }
 
