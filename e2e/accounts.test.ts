@@ -46,10 +46,10 @@ it('logs in to YouTube in the login window, is still logged in the next day, and
   await openAccounts(page);
   const verify = page.getByRole('button', { name: 'Verifying account status...' });
   await verify.click();
-  await page.getByText('Account verification complete', { exact: true }).waitFor();
+  await qor.toasts.waitFor(/^Account verification complete$/);
   qor.standIn.control.isOffline = true;
   await verify.click();
-  await page.getByText('Account verification completed with failures: YouTube').waitFor();
+  await qor.toasts.waitFor('Account verification completed with failures: YouTube');
   await logOut(qor, page, 'YouTube');
 });
 
@@ -68,7 +68,7 @@ it('renews a login to Bilibili from the window at the next start, and tells when
 
   control.logins.bilibili = 'expired';
   page = await qor.open();
-  await page.getByText('Bilibili login has expired, please log in again').waitFor();
+  await qor.toasts.waitFor('Bilibili login has expired, please log in again');
 });
 
 it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
@@ -77,7 +77,7 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
   await openLogin(page, NETEASE);
   control.fail = { '/weapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
   await page.getByRole('tab', { name: 'QR Code Login' }).click();
-  await page.getByText('请切换其他登录方式').waitFor();
+  await qor.toasts.waitFor('请切换其他登录方式');
 
   control.fail = { '/weapi/login/qrcode/unikey': 503 };
   await page.getByRole('button', { name: 'Regenerate' }).click();

@@ -45,7 +45,7 @@ it('brings language, colour, quality and playlists into an empty QOR', async ({ 
   await page.keyboard.press('Enter');
   await page.getByText(zh.pathChooser.noFolders).waitFor();
   await button(page, zh.pathChooser.chooseFolder).click();
-  await page.getByText(zh.settings.backup.export.success({ path: join(drive, 'Backups') })).waitFor();
+  await qor.toasts.waitFor(zh.settings.backup.export.success({ path: join(drive, 'Backups') }));
   expect(await readdir(join(drive, 'Backups'))).toHaveLength(1);
 
   await qor.quit();
@@ -56,7 +56,7 @@ it('brings language, colour, quality and playlists into an empty QOR', async ({ 
   const importing = en.settings.backup.import;
   await button(page, importing.title).click();
   await typePath(page, en.pathChooser.path, join(drive, 'foreign.json'));
-  await page.getByText(importing.failed({ error: en.error.dataFormatError })).waitFor();
+  await qor.toasts.waitFor(importing.failed({ error: en.error.dataFormatError }));
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
 
   await button(page, importing.title).click();

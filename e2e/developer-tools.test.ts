@@ -22,7 +22,7 @@ it('shows, copies and exports the log without its secrets', async ({ qor }) => {
   await page.getByRole('heading', { name: 'Live Log (1)' }).waitFor();
   await button('PlatformError').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Copy' }).click();
-  await page.getByText('Copied to clipboard').waitFor();
+  await qor.toasts.waitFor('Copied to clipboard');
   expect(await page.evaluate(() => navigator.clipboard.readText())).toMatch(
     /^Time: .*\nLevel: error\n.*SESSDATA=\[REDACTED\]\n/s,
   );
@@ -41,7 +41,7 @@ it('shows, copies and exports the log without its secrets', async ({ qor }) => {
   const chooser = page.getByRole('dialog', { name: 'Export log file' });
   await chooser.getByRole('textbox').fill(folder);
   await chooser.getByRole('button').last().click();
-  await page.getByText('Log exported to').waitFor();
+  await qor.toasts.waitFor('Log exported to');
   const [name = ''] = await readdir(folder);
   expect(name).toMatch(/^qor_log_\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d\.log$/);
   expect(await readFile(join(folder, name), 'utf8')).toContain('SESSDATA=[REDACTED]');

@@ -38,12 +38,13 @@ it('takes out one row at a double click, though the next one comes up under the 
   await page.getByRole('button', { name: 'Clear', exact: true }).click();
   await page.getByRole('button', { name: 'Delete' }).first().click(halves);
   await main.getByRole('button', { name: 'Kumo', exact: true }).waitFor({ state: 'detached' });
-  await page.waitForTimeout(200);
+  await untilStill(page);
   expect(await main.getByRole('button', { name: /^(Kumo|Glass|Ferry)$/ }).allInnerTexts()).toEqual(['Glass', 'Ferry']);
 
   await page.getByRole('button', { name: 'Queue' }).click();
   await main.getByRole('button', { name: 'Remove from queue' }).first().click(halves);
-  await page.waitForTimeout(200);
+  await main.getByRole('button', { name: 'Slow Train to Saturn' }).waitFor({ state: 'detached' });
+  await untilStill(page);
   expect(await main.getByRole('button', { name: 'Kumo Drive' }).count()).toBe(2);
 });
 
@@ -59,7 +60,7 @@ it('leaves alone what the first half of a double click has opened', async ({ qor
   await page.keyboard.type('Evening');
   expect(await page.getByLabel('Playlist name').inputValue()).toBe('Evening');
   const create = page.getByRole('button', { name: 'Create', exact: true });
-  await doubleClick(create, () => page.getByText('Playlist created').waitFor());
+  await doubleClick(create, () => qor.toasts.waitFor('Playlist created'));
   await create.waitFor({ state: 'detached' });
   expect(await page.getByText(/already exists/).count()).toBe(0);
   await page.locator('main :focus').waitFor();
@@ -85,7 +86,7 @@ it('does once what is pressed twice or held, but for skipping', async ({ qor }) 
 
   await button('Library').click();
   await page.getByRole('button', { name: 'Night Ferry 12 tracks' }).click();
-  await doubleClick(button('Add All'), () => page.getByText(/^Added/).waitFor());
+  await doubleClick(button('Add All'), () => qor.toasts.waitFor(/^Added/));
   for (let repeat = 0; repeat < 3; repeat += 1) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
   await button('Queue').click();

@@ -59,10 +59,10 @@ it('downloads a playlist, and plays it with its covers on a day without the netw
   await confirm(page, t.general.confirm);
   await button(page, t.downloadPathSetup.selectFolder).click();
   await chooseFolder(page, t, drive);
-  await page.getByText(detail.addedToDownloadQueue({ n: 4 })).waitFor();
+  await qor.toasts.waitFor(detail.addedToDownloadQueue({ n: 4 }));
   await expect.poll(() => marks(page)).toBe(2);
   await fromMenu(page, 'Three Rooms', detail.downloadAllParts);
-  await page.getByText(detail.allPartsAlreadyDownloaded).waitFor();
+  await qor.toasts.waitFor(detail.allPartsAlreadyDownloaded);
 
   await qor.quit();
   const { cache, temporary } = createFolders(qor.folder);
@@ -125,7 +125,7 @@ it('retries a download, finds the files again in another folder, and deletes the
   await page.getByRole('menuitem', { name: t.settings.downloadPath.changePath }).click();
   await button(page, t.changeDownloadPathDialog.continueButton).click();
   await chooseFolder(page, t, after);
-  await page.getByText(t.changeDownloadPathDialog.pathChanged).waitFor();
+  await qor.toasts.waitFor(t.changeDownloadPathDialog.pathChanged);
   await button(page, after).waitFor();
   await openFavorites(page);
   expect(await marks(page)).toBe(0);
@@ -135,7 +135,7 @@ it('retries a download, finds the files again in another folder, and deletes the
   await rename(join(before, FAVORITES), join(after, name));
   await openDownloaded(page);
   await button(page, downloadedPage.syncLocalFiles).click();
-  await page.getByText('Sync complete: Added 3').waitFor();
+  await qor.toasts.waitFor('Sync complete: Added 3');
   await row(page, name).click();
   await row(page, 'Three Rooms').waitFor();
   await page.reload();

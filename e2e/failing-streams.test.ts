@@ -23,7 +23,7 @@ it('gets past a song whose stream is gone', async ({ qor }) => {
   const seconds = async () => Number(await progress.getAttribute('aria-valuenow'));
   await expect.poll(seconds).toBeGreaterThan(0);
   await progress.press('End');
-  await page.getByText(/Cannot play "Slow Train to Saturn".*, skipped/).waitFor();
+  await qor.toasts.waitFor(/Cannot play "Slow Train to Saturn".*, skipped/);
   await bar.getByRole('button', { name: 'Open player Glass Garden (Instrumental)' }).waitFor();
   await expect.poll(seconds).toBeGreaterThan(0);
 });

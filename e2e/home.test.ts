@@ -81,7 +81,7 @@ it('fetches a failed chart again, keeps it through a failed pull, and queues the
   const count = Number((await page.getByRole('heading', { name: /^Selected/ }).innerText()).replace(/\D/g, ''));
   await page.locator('header').getByRole('button', { name: 'More' }).click();
   await page.getByRole('menuitem', { name: 'Add to queue' }).click();
-  await page.getByText(new RegExp(`Added ${count} .*queue`)).waitFor();
+  await qor.toasts.waitFor(new RegExp(`Added ${count} .*queue`));
   await page.getByRole('heading', { name: 'Explore' }).waitFor();
 });
 
@@ -107,7 +107,7 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   await plays.filter({ hasText: 'NetEase' }).first().click();
   await main.getByRole('group').getByRole('button', { name: 'YouTube' }).click();
   await choose('Delete record');
-  await page.getByText('2 records deleted').waitFor();
+  await qor.toasts.waitFor('2 records deleted');
   await expect.poll(total).toBe(atFirst - 2);
 
   await main.getByRole('group').getByRole('button', { name: 'All' }).click();
@@ -118,7 +118,7 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   await plays.first().click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete all records for this track' }).click();
   await confirm('Delete');
-  await page.getByText('11 records deleted').waitFor();
+  await qor.toasts.waitFor('11 records deleted');
 
   await choose('Clear all history');
   await confirm('Clear');

@@ -39,13 +39,13 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   await goTo('Library');
 
   await importLink('https://space.bilibili.com/1/favlist?fid=1700301');
-  await page.getByText('Import successful! Added 3 songs').waitFor();
+  await qor.toasts.waitFor('Import successful! Added 3 songs');
   const [folder] = qor.standIn.control.playlists.bilibili;
   // The first song leaves, and a video of three parts comes.
   if (folder) folder.aids = songs.slice(1, 4).map(({ bilibili }) => bilibili.aid);
   await button('默认收藏夹 3 tracks').click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
-  await page.getByText('Added 3 tracks, Removed 1 tracks, 2 tracks unchanged').waitFor();
+  await qor.toasts.waitFor('Added 3 tracks, Removed 1 tracks, 2 tracks unchanged');
   await button('默认收藏夹 5 tracks').waitFor();
 
   await goTo('Home');
@@ -107,6 +107,6 @@ it('shows the matches although their dialog was closed, and asks for another nam
   await preview.getByText(/already exists/).waitFor();
   await preview.getByLabel('Playlist name').fill('Finds');
   await page.keyboard.press('Enter');
-  await page.getByText('Created! Added 3 songs').waitFor();
+  await qor.toasts.waitFor('Created! Added 3 songs');
   await page.getByRole('button', { name: 'Finds 3 tracks' }).waitFor();
 });

@@ -17,21 +17,21 @@ it('sets up the lyrics sources and the chat service, and has them after a reload
   await field('API endpoint').fill(` ${chatService.endpoint} `);
   await field('API key').fill('sk-wrong');
   await button('Test AI').click();
-  await page.getByText('Configure API endpoint, API key, and model first').waitFor();
+  await qor.toasts.waitFor('Configure API endpoint, API key, and model first');
   expect([await field('API endpoint').inputValue(), await field('API key').inputValue()]).toEqual([
     chatService.endpoint,
     '',
   ]);
   await field('Model').fill(chatService.model);
   await button('Test AI').click();
-  await page.getByText('AI test failed').waitFor();
+  await qor.toasts.waitFor('AI test failed');
   await field('API key').fill(chatService.apiKey);
   await button('Test AI').click();
-  await page.getByText('AI test succeeded: アイドル').waitFor();
+  await qor.toasts.waitFor('AI test succeeded: アイドル');
 
   await field('API endpoint').fill('https://other.example.com/v1');
   await button('Test AI').click();
-  await page.getByText('Configure API endpoint, API key, and model first').waitFor();
+  await qor.toasts.waitFor('Configure API endpoint, API key, and model first');
   expect(chats().map(({ host }) => host)).toEqual(['chat.example.com', 'chat.example.com']);
 
   // What is still being typed when the dialog closes is kept.

@@ -30,7 +30,7 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await button('Create New Playlist').click();
   await create('Evening');
   await button('Add to 1 playlists').click();
-  await page.getByText('Added to 1 playlists').waitFor();
+  await qor.toasts.waitFor('Added to 1 playlists');
 
   await page.getByRole('navigation').getByText('Library').click();
   await button('New Playlist').click();
@@ -51,7 +51,7 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await menuItem('Remove from playlist').click();
   await page.getByText('4 songs').waitFor();
   await button('Shuffle Add').click();
-  await page.getByText('Shuffled and added 4 songs to queue').waitFor();
+  await qor.toasts.waitFor('Shuffled and added 4 songs to queue');
   await page.getByRole('navigation').getByText('Queue').click();
   await button(/Kumo Drive/)
     .first()
@@ -66,7 +66,7 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await button('Late evening 4 tracks').click({ button: 'right' });
   await menuItem('Delete Playlist').click();
   await button('Delete').click();
-  await page.getByText('Playlist deleted').waitFor();
+  await qor.toasts.waitFor('Playlist deleted');
   await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks']);
 });
 

@@ -58,7 +58,7 @@ it.for(['page', 'mpv'])(
     await search(page, 'Online', 'piano');
     await main.getByRole('button', { name: /Late Night Piano/ }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Add to Radio' }).click();
-    await page.getByText('Added to radio').waitFor();
+    await qor.toasts.waitFor('Added to radio');
     await goTo(page, 'Radio');
     const leftAtMs = await musicPositionMs(page);
     await main.getByRole('button', { name: /^Live .*Late Night Piano/ }).click();
@@ -114,11 +114,11 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   const importSelected = page.getByRole('button', { name: 'Import Selected (2)' });
   const acceptStations = refuseStations(qor.folder);
   await importSelected.click();
-  await page.getByText('Unknown error').waitFor();
+  await qor.toasts.waitFor('Unknown error');
   acceptStations();
   // The choice is still there.
   await importSelected.press('Enter');
-  await page.getByText('Successfully imported 2 stations').waitFor();
+  await qor.toasts.waitFor('Successfully imported 2 stations');
 
   await goTo(page, 'Radio');
   const stations = main.getByRole('button', { name: /Radio/ });

@@ -38,7 +38,7 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
   await button('OK').click();
   fail['/x/v3/fav/resource/deal'] = { code: -607, times: 1 };
   await button('Add to 1').click();
-  await page.getByText('Favorites limit reached').waitFor();
+  await qor.toasts.waitFor('Favorites limit reached');
   await button('Add to 1').click();
   await sheet('Add to YouTube Playlist').getByRole('checkbox', { name: 'Nothing yet' }).click();
   await sheet('Add to YouTube Playlist').getByRole('button', { name: 'Add to 1' }).click();
@@ -58,13 +58,13 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
   await page.getByRole('region', { name: 'YouTube' }).getByRole('button', { name: 'Playlists' }).click();
   await page.getByRole('checkbox', { name: 'Nothing yet' }).click();
   await button('Import Selected (1)').click();
-  await page.getByText('Successfully imported 1 playlists').waitFor();
+  await qor.toasts.waitFor('Successfully imported 1 playlists');
   await goTo('Library');
   await button(/^Nothing yet/).click();
   await button(new RegExp(`^${SONG}`)).click({ button: 'right' });
   await menuItem('Remove from remote playlist').click();
   await button('OK').click();
-  await page.getByText('Removed from favorites and local playlist').waitFor();
+  await qor.toasts.waitFor('Removed from favorites and local playlist');
   await page.getByRole('heading', { name: texts.library.detail.noTracks }).waitFor();
   expect(youtubeList?.videoIds).toEqual([]);
 });
@@ -84,7 +84,7 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   for (const name of ['只给自己听', '深夜循环', '默认收藏夹']) await row(name).click();
   control.playlists.bilibili.splice(1, 1);
   await button('Import Selected (3)').click();
-  await page.getByText('Operation failed (IMPORT)').waitFor();
+  await qor.toasts.waitFor('Operation failed (IMPORT)');
   await page.getByRole('checkbox', { name: '默认收藏夹', checked: true, disabled: true }).waitFor();
   expect(asked()).toEqual(['1700301', '1700302']);
 
@@ -124,7 +124,7 @@ it('removes of a selection what the service gives up, and says how much that was
   fail['/x/v3/fav/resource/deal'] = { status: 502, times: 1 };
   await button('OK').click();
 
-  await page.getByText('Completed 2/3 operations').waitFor();
+  await qor.toasts.waitFor('Completed 2/3 operations');
   for (const { title } of others) await page.getByRole('main').getByText(title).waitFor({ state: 'hidden' });
   await button(new RegExp(`^${kept.title}`)).waitFor();
   expect(playlists.bilibili[0]?.aids).toEqual([kept.bilibili.aid]);

@@ -74,7 +74,7 @@ it('keeps switches, choices and orders over a restart, but not the taps on the v
   await tile(page, 'Ranking refresh interval 1 hr').click();
   await choice(page, '4 hr').click();
   await tile(page, 'Version').click({ clickCount: 3 });
-  await page.getByText('4 more taps').waitFor();
+  await qor.toasts.waitFor('4 more taps');
 
   await tile(page, 'Audio Quality').click();
   await page.getByRole('radio', { name: /^Low/ }).click();
@@ -110,9 +110,9 @@ it('keeps switches, choices and orders over a restart, but not the taps on the v
   await tile(page, 'Image Cache Size Max 48 MB').waitFor();
   await expect.poll(() => toggle('Auto-scroll').isChecked()).toBe(true);
   await tile(page, 'Version').click({ clickCount: 6 });
-  await page.getByText('1 more taps').waitFor();
+  await qor.toasts.waitFor('1 more taps');
   await tile(page, 'Version').click();
-  await page.getByText('Developer options enabled').waitFor();
+  await qor.toasts.waitFor('Developer options enabled');
   await page.getByRole('button', { name: 'Configure rewind time' }).click();
   await expect.poll(() => page.getByRole('button', { pressed: true }).allInnerTexts()).toEqual(['No rewind', '15 sec']);
   await page.keyboard.press('Escape');
@@ -142,7 +142,7 @@ it('fetches the pictures anew once they are cleared, whatever the browser had ke
   expect(await picturesFetched()).toBe(0);
   await tile(page, 'Image Cache Size').click();
   await page.getByRole('button', { name: /^Clear Image Cache Current cache size: [1-9]/ }).click();
-  await page.getByText('Image cache cleared').waitFor();
+  await qor.toasts.waitFor('Image cache cleared');
   await tile(page, 'Image Cache Size').click();
   await page.getByText('Current cache size: 0.0 KB').waitFor();
   await page.keyboard.press('Escape');

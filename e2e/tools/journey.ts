@@ -3,11 +3,11 @@ import { Qor } from './qor';
 
 /** A journey gets a QOR of its own, whose library is empty. */
 export const it = test.extend<{ qor: Qor }>({
-  // biome-ignore lint/correctness/noEmptyPattern: vitest reads there which fixtures this one needs
-  qor: async ({}, use) => {
+  qor: async ({ task }, use) => {
     const qor = await Qor.prepare();
     try {
       await use(qor);
+      if (task.result?.state === 'fail') console.error(await qor.describe());
       expect(qor.uncaughtErrors).toEqual([]);
     } finally {
       await qor.dispose();

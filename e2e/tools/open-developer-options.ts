@@ -9,10 +9,7 @@ export async function openDeveloperOptions(page: Page, { nav, settings }: Texts)
   await version.evaluate((tile) => tile.scrollIntoView({ block: 'end' }));
   const box = await version.boundingBox();
   if (!box) throw new Error('The version is not shown');
-  for (let left = 6; left >= 0; left -= 1) {
-    await page.mouse.click(box.x + box.width / 2, box.y + box.height / 4);
-    if (left === 4) await page.getByText(settings.version.tapToEnableDev({ n: left })).waitFor();
-  }
+  for (let tap = 0; tap < 7; tap += 1) await page.mouse.click(box.x + box.width / 2, box.y + box.height / 4);
   await page.getByRole('button', { name: settings.developerOptions.title }).click();
   await page.getByRole('heading', { name: settings.developerOptions.debugTools }).waitFor();
 }

@@ -1,8 +1,13 @@
+import { readFile } from 'node:fs/promises';
+import { join } from 'node:path';
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { type StandIn, startStandIn } from '../../stand-in/server';
 import { launchBrowser } from './launch-browser';
 import { headlessBrowserPath, printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
 import { beginAt, startOfJourney } from './start-of-journey';
+import { Toasts } from './toasts';
+
+const LOG = 'documents/QOR/logs/qor.log';
 
 /** QOR on a data folder of its own, with the stand-in for its internet. */
 export class Qor {
@@ -10,6 +15,7 @@ export class Qor {
   readonly uncaughtErrors: Error[] = [];
   /** For the host's command line, when it is next started. */
   readonly options: string[] = [];
+  readonly toasts = new Toasts();
   readonly standIn: StandIn;
   readonly folder: string;
   readonly #browser: Browser;
@@ -45,10 +51,19 @@ export class Qor {
     this.#window = await this.#browser.newContext({ locale: 'en', ...window });
     const page = await this.#window.newPage();
     page.on('pageerror', (error) => this.uncaughtErrors.push(error));
+    await this.toasts.follow(page);
     await page.addInitScript(beginAt, at);
     await page.goto(address);
     await page.getByRole('navigation').waitFor();
     return page;
+  }
+
+  /** What helps to understand a journey that failed: what the window shows, the toasts and the end of the log. */
+  async describe(): Promise<string> {
+    const [page] = this.#window?.pages() ?? [];
+    const shown = await page?.locator('body').ariaSnapshot({ timeout: 5000 }).catch(String);
+    const log = await readFile(join(this.folder, LOG), 'utf8').catch(String);
+    return ['Window:', shown, 'Toasts:', ...this.toasts.seen, 'Log:', ...log.split('\n').slice(-40)].join('\n');
   }
 
   /** Closes the window and ends QOR. What it has stored stays. */

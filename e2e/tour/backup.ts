@@ -17,7 +17,7 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, dia
   await button(t.pathChooser.newFolder).click();
   await look('folder-chooser-new');
   await button(t.pathChooser.chooseFolder).click();
-  await page.getByText(exporting.success({ path: '' })).waitFor();
+  await qor.toasts.waitFor(exporting.success({ path: '' }));
 
   await button(importing.title).click();
   await openDataFolder();
