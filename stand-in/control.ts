@@ -7,12 +7,12 @@ import { initialYoutubePlaylists, type YoutubePlaylist } from './youtube/youtube
 export type RoomStatus = 0 | 1 | 2;
 
 /** The connection breaks, stays open in silence, or is closed in good order. */
-export type BroadcastEnd = 'cut' | 'stall' | 'end';
+type BroadcastEnd = 'cut' | 'stall' | 'end';
 
 export type QrState = 'waiting' | 'scanned' | 'expired' | 'confirmed';
 
 /** How the services see the logins that they have handed out. The next login is a good one again. */
-export interface Logins {
+interface Logins {
   /** Aged cookies still work, and want to be exchanged. */
   bilibili: 'good' | 'aged' | 'expired';
   netease: 'good' | 'expired';

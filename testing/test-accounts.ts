@@ -16,7 +16,7 @@ import { ManualClock } from './manual-clock';
 import { openTestPlatform } from './test-platform';
 
 /** Secrets that can be looked into, and locked as a keyring can. */
-export class TestSecrets implements Secrets {
+class TestSecrets implements Secrets {
   readonly entries = new Map<string, string>();
   isLocked = false;
 

@@ -21,7 +21,7 @@ export type EngineReport =
   | { readonly type: 'answer'; readonly id: number; readonly error?: EngineError }
   | { readonly type: 'event'; readonly event: DriverEvent };
 
-export interface EngineError {
+interface EngineError {
   readonly name: string;
   readonly message: string;
 }

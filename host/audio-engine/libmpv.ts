@@ -48,6 +48,7 @@ function load() {
   throw new Error(errors.join('\n'));
 }
 
+/** For `scripts/system-packages.mjs`. */
 export function isLibmpvInstalled(): boolean {
   try {
     load();

@@ -3,7 +3,7 @@ export type AppLocale = 'zhCn' | 'en' | 'zhTw';
 /** BCP 47 tags, the base locale first. */
 export const languageTags: Readonly<Record<AppLocale, string>> = { zhCn: 'zh-CN', en: 'en', zhTw: 'zh-TW' };
 
-export const appLocales: readonly AppLocale[] = ['zhCn', 'en', 'zhTw'];
+const appLocales: readonly AppLocale[] = ['zhCn', 'en', 'zhTw'];
 
 /** The locale for somebody who prefers these languages, the preferred one first. */
 export function localeForLanguages(tags: readonly string[]): AppLocale {

@@ -12,7 +12,7 @@ export interface TransferProgress {
   readonly totalBytes: number;
 }
 
-export type TransferOutcome =
+type TransferOutcome =
   | { readonly type: 'completed' | 'cancelled' }
   /** The server does not go on with the file that was begun. Nothing was written. */
   | { readonly type: 'notResumable' }

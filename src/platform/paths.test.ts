@@ -15,8 +15,6 @@ it.each([
   [windows.folderOf('C:\\a'), 'C:\\'],
   [posix.nameOf('/music/a.b.m4a'), 'a.b.m4a'],
   [posix.nameOf('/'), ''],
-  [posix.extensionOf('/x.y/a.b.m4a'), '.m4a'],
-  [posix.extensionOf('/x.y/.hidden'), ''],
 ])('%s is %s', (actual, expected) => {
   expect(actual).toBe(expected);
 });

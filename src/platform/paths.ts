@@ -37,11 +37,6 @@ export class Paths {
     return normal.slice(Math.max(normal.lastIndexOf(this.separator) + 1, this.#root(normal).length));
   }
 
-  /** With its dot; "" without one. */
-  extensionOf(path: string): string {
-    return /(?<=[^.])\.[^.]*$/.exec(this.nameOf(path))?.[0] ?? '';
-  }
-
   #root(path: string): string {
     if (this.separator === '/') return path.startsWith('/') ? '/' : '';
     return /^(?:[a-z]:\\?|\\\\[^\\]+\\[^\\]+\\?|\\)/i.exec(path)?.[0] ?? '';

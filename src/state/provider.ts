@@ -82,7 +82,14 @@ export function futureFamily<P extends FamilyParameter, T>(
   build: (ref: Ref, parameter: P) => Promise<T>,
   options?: ProviderOptions,
 ): (parameter: P) => AsyncProvider<T> {
-  return asyncFamily(name, (parameter: P) => promised((ref) => build(ref, parameter)), options);
+  const family = nextId();
+  return (parameter) =>
+    asyncProvider(
+      memberId(family, parameter),
+      name,
+      promised((ref) => build(ref, parameter)),
+      options,
+    );
 }
 
 export function streamProvider<T>(
@@ -91,14 +98,6 @@ export function streamProvider<T>(
   options?: ProviderOptions,
 ): AsyncProvider<T> {
   return asyncProvider(nextId(), name, streamed(build), options);
-}
-
-export function streamFamily<P extends FamilyParameter, T>(
-  name: string,
-  build: (ref: Ref, parameter: P) => Stream<T>,
-  options?: ProviderOptions,
-): (parameter: P) => AsyncProvider<T> {
-  return asyncFamily(name, (parameter: P) => streamed((ref) => build(ref, parameter)), options);
 }
 
 let count = 0;
@@ -234,15 +233,6 @@ function asyncProvider<T>(
     options,
   );
   return { ...value, future };
-}
-
-function asyncFamily<P extends FamilyParameter, T>(
-  name: string,
-  startFor: (parameter: P) => Start<T>,
-  options: ProviderOptions | undefined,
-): (parameter: P) => AsyncProvider<T> {
-  const family = nextId();
-  return (parameter) => asyncProvider(memberId(family, parameter), name, startFor(parameter), options);
 }
 
 function settled<T>(value: AsyncValue<T>, name: string): Promise<T> {

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { StandInRequest, StandInResponse } from '../route';
 
 /** What the site's clients send to the internal API, of all its endpoints together. */
-export interface ApiCall {
+interface ApiCall {
   readonly context?: { readonly client?: { readonly clientName?: string } };
   readonly query?: string;
   readonly params?: string;

@@ -8,7 +8,7 @@ import { type Json, type Properties, propertiesFromJson, propertiesToJson } from
  * are searched or sorted by. A put fails when another row has its "unique" value, and deletes that row when
  * the column is "replacing".
  */
-export type ColumnKind = 'plain' | 'indexed' | 'unique' | 'replacing';
+type ColumnKind = 'plain' | 'indexed' | 'unique' | 'replacing';
 
 /** How records of one kind lie in the database: a table of id, JSON, and the columns that queries need. */
 export interface CollectionSchema<T extends StoredRecord> {

@@ -1,6 +1,6 @@
 import { type InitialFields, setFields } from './initial-fields';
 
-export const themeModes = ['system', 'light', 'dark'] as const;
+const themeModes = ['system', 'light', 'dark'] as const;
 export type ThemeMode = (typeof themeModes)[number];
 
 /** From the best to the smallest; resolution starts at the chosen one and only ever goes down. */
@@ -8,7 +8,7 @@ export const audioQualityLevels = ['high', 'medium', 'low'] as const;
 export type AudioQualityLevel = (typeof audioQualityLevels)[number];
 
 /** The pictures that a download saves beside the sound. */
-export const downloadImageOptions = ['none', 'coverOnly', 'coverAndAvatar'] as const;
+const downloadImageOptions = ['none', 'coverOnly', 'coverAndAvatar'] as const;
 export type DownloadImageOption = (typeof downloadImageOptions)[number];
 
 export const lyricsDisplayModes = ['original', 'preferTranslated', 'preferRomaji'] as const;
@@ -17,11 +17,11 @@ export type LyricsDisplayMode = (typeof lyricsDisplayModes)[number];
 export const lyricsAiTitleParsingModes = ['off', 'alwaysAi', 'advancedAiSelect'] as const;
 export type LyricsAiTitleParsingMode = (typeof lyricsAiTitleParsingModes)[number];
 
-export const audioFormats = ['opus', 'aac'] as const;
+const audioFormats = ['opus', 'aac'] as const;
 export type AudioFormat = (typeof audioFormats)[number];
 
 /** Sound alone, sound muxed with the picture, or an HLS playlist. */
-export const streamTypes = ['audioOnly', 'muxed', 'hls'] as const;
+const streamTypes = ['audioOnly', 'muxed', 'hls'] as const;
 export type StreamType = (typeof streamTypes)[number];
 
 /** Stored code 1 belonged to a mode that is gone. */

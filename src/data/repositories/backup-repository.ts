@@ -24,7 +24,7 @@ import type { Track } from '../models/track';
 const PORTION = 100;
 const PORTIONS_UNDER_WAY = 8;
 
-export interface BackupImportTrack {
+interface BackupImportTrack {
   /** Its `TrackKey`. */
   readonly trackKey: string;
   readonly track: Track;

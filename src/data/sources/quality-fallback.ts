@@ -3,7 +3,7 @@ import type { AudioStreamRequest, AudioStreamResult, AudioStreamSource } from '.
 import { SourceApiException } from './source-api-exception';
 
 /** A level and those below it, the best first. */
-export function audioQualityFallbackLevels(level: AudioQualityLevel, includeCurrent = true): AudioQualityLevel[] {
+function audioQualityFallbackLevels(level: AudioQualityLevel, includeCurrent = true): AudioQualityLevel[] {
   return audioQualityLevels.slice(audioQualityLevels.indexOf(level) + (includeCurrent ? 0 : 1));
 }
 

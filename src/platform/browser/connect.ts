@@ -9,7 +9,7 @@ export type Connection =
   | { readonly kind: 'unreachable' };
 
 /** "takenOver": another window plays on. "ended": the host has gone. */
-export type ConnectionLoss = 'takenOver' | 'ended';
+type ConnectionLoss = 'takenOver' | 'ended';
 
 /** Asks the host for the machine. Only one window has it at a time. */
 export async function connectToHost({ takeOver }: { takeOver: boolean }): Promise<Connection> {

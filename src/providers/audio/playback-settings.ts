@@ -8,13 +8,13 @@ type PlaybackPreferences = Pick<
   'autoScrollToCurrentTrack' | 'rememberPlaybackPosition' | 'restartRewindSeconds' | 'tempPlayRewindSeconds'
 >;
 
-export interface PlaybackSettingsState extends Readonly<PlaybackPreferences> {
+interface PlaybackSettingsState extends Readonly<PlaybackPreferences> {
   /** Until the stored settings are known; changes do nothing before. */
   readonly isLoading: boolean;
 }
 
 /** How playback goes on after a pause. Playback itself reads what is stored, each time that it needs it. */
-export class PlaybackSettingsNotifier extends Notifier<PlaybackSettingsState> {
+class PlaybackSettingsNotifier extends Notifier<PlaybackSettingsState> {
   protected build(): PlaybackSettingsState {
     void this.#load();
     return {

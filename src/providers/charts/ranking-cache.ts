@@ -39,7 +39,7 @@ export function chartOf({ charts }: RankingCacheState, sourceId: string): Chart 
 export const rankingCacheServiceProvider = notifierProvider('rankingCacheService', () => new RankingCacheService());
 
 /** The charts of all services: fetched at the first read, at the stored interval, and when the network returns. */
-export class RankingCacheService extends Notifier<RankingCacheState> {
+class RankingCacheService extends Notifier<RankingCacheState> {
   #sources: ReadonlyMap<string, RankingSource> = new Map();
   /** Counts the requests to each service, of which only the newest is heard. */
   readonly #generations = new Map<string, number>();

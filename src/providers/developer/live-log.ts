@@ -12,7 +12,7 @@ const GATHER_MS = 100;
 /** The log since a little before the viewer was opened, the oldest entry first. */
 export const liveLogProvider = notifierProvider('liveLog', () => new LiveLogNotifier(), { autoDispose: true });
 
-export class LiveLogNotifier extends Notifier<readonly LogEntry[]> {
+class LiveLogNotifier extends Notifier<readonly LogEntry[]> {
   #arrived: LogEntry[] = [];
   #gathering: Timer | null = null;
 

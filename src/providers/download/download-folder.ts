@@ -21,7 +21,7 @@ import { downloadServiceProvider } from './download-service';
 export const downloadFolderProvider = provider('downloadFolder', (ref) => new DownloadFolder(ref));
 
 /** What is done to the download folder. The views hear of it from here, also when the one that asked is gone. */
-export class DownloadFolder {
+class DownloadFolder {
   readonly #ref: Ref;
 
   constructor(ref: Ref) {

@@ -3,7 +3,7 @@ import { Notifier } from '../../state/notifier';
 import { notifierProvider, providerFamily } from '../../state/provider';
 
 /** How far the running transfers are, by task id. The database hears of it only when they end. */
-export class DownloadProgressState extends Notifier<ReadonlyMap<number, DownloadProgress>> {
+class DownloadProgressState extends Notifier<ReadonlyMap<number, DownloadProgress>> {
   protected build(): ReadonlyMap<number, DownloadProgress> {
     return new Map();
   }

@@ -10,7 +10,7 @@ interface DownloadSettings {
   readonly downloadImageOption: DownloadImageOption;
 }
 
-export interface DownloadSettingsState extends DownloadSettings {
+interface DownloadSettingsState extends DownloadSettings {
   readonly isLoading: boolean;
 }
 
@@ -20,7 +20,7 @@ export const maxConcurrentDownloadsProvider = provider('maxConcurrentDownloads',
   ref.watch(downloadSettingsProvider, ({ maxConcurrentDownloads }) => maxConcurrentDownloads),
 );
 
-export class DownloadSettingsNotifier extends Notifier<DownloadSettingsState> {
+class DownloadSettingsNotifier extends Notifier<DownloadSettingsState> {
   protected build(): DownloadSettingsState {
     void this.#load();
     return { maxConcurrentDownloads: 3, downloadImageOption: 'coverOnly', isLoading: true };

@@ -8,7 +8,7 @@ const MAXIMUM_PATHS = 5000;
  * Answers at once whether a file exists, as views ask many times while they are drawn. What is not known yet
  * is looked up behind, and those who watch hear of it. The state holds the paths that are known to exist.
  */
-export class FileExistsCache extends Notifier<ReadonlySet<string>> {
+class FileExistsCache extends Notifier<ReadonlySet<string>> {
   /** Not looked up again until they are forgotten. */
   #missing: ReadonlySet<string> = new Set();
   /** Asked for and not answered yet. */

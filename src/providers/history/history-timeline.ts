@@ -20,7 +20,7 @@ export interface HistoryDateHeaderRow {
   readonly plays: readonly PlayHistory[];
 }
 
-export interface HistoryTrackRow {
+interface HistoryTrackRow {
   readonly kind: 'play';
   readonly play: PlayHistory;
 }

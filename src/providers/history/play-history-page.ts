@@ -26,7 +26,7 @@ export const playHistoryPageProvider = notifierProvider('playHistoryPage', () =>
 });
 
 /** What passes the page's filters, in its order. Undefined while there is no snapshot. */
-export const filteredPlayHistoryProvider = provider(
+const filteredPlayHistoryProvider = provider(
   'filteredPlayHistory',
   (ref) => {
     const plays = ref.watch(playHistorySnapshotProvider, dataOf);
@@ -60,7 +60,7 @@ export function selectionOfPlays(
   return count === plays.length ? 'all' : 'some';
 }
 
-export class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
+class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
   protected build(): PlayHistoryPageState {
     return {
       selectedSource: null,

@@ -9,7 +9,7 @@ import { libraryInvalidationCoordinatorProvider } from '../library/library-inval
 
 const log = new Logger('Import');
 
-export interface ImportPlaylistState {
+interface ImportPlaylistState {
   readonly isImporting: boolean;
   readonly progress: ImportProgress;
   readonly result: ImportResult | null;
@@ -36,7 +36,7 @@ export const importPlaylistProvider = notifierFamily(
 );
 
 /** The import of a playlist that a service plays itself. It goes on when its view is closed. */
-export class ImportPlaylistNotifier extends Notifier<ImportPlaylistState> {
+class ImportPlaylistNotifier extends Notifier<ImportPlaylistState> {
   /** The one import that may still change the state. */
   #active: ImportService | null = null;
 

@@ -14,9 +14,9 @@ import { libraryInvalidationCoordinatorProvider } from '../library/library-inval
 
 const log = new Logger('Import');
 
-export type ImportPhase = 'idle' | 'fetching' | 'matching' | 'completed' | 'error';
+type ImportPhase = 'idle' | 'fetching' | 'matching' | 'completed' | 'error';
 
-export interface PlaylistImportState {
+interface PlaylistImportState {
   readonly phase: ImportPhase;
   readonly progress: MatchingProgress | null;
   readonly playlist: ImportedPlaylist | null;
@@ -38,7 +38,7 @@ const initialState: PlaylistImportState = {
 export const playlistImportProvider = notifierProvider('playlistImport', () => new PlaylistImportNotifier());
 
 /** What the new playlist gets. Each track remembers the song that it stands for, whose lyrics are its own. */
-export function selectedTracks(matchedTracks: readonly MatchedTrack[]): Track[] {
+function selectedTracks(matchedTracks: readonly MatchedTrack[]): Track[] {
   return matchedTracks.flatMap(({ isIncluded, selectedTrack, original }) => {
     if (!isIncluded || !selectedTrack) return [];
     const track = selectedTrack.copy();
@@ -51,7 +51,7 @@ export function selectedTracks(matchedTracks: readonly MatchedTrack[]): Track[] 
 }
 
 /** The import of a playlist whose songs are matched by search, from its link over the corrections to the library. */
-export class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
+class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
   #run: AbortController | null = null;
 
   protected build(): PlaylistImportState {

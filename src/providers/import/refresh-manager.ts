@@ -48,7 +48,7 @@ function isActive(refresh: PlaylistRefreshState | undefined): boolean {
 }
 
 /** Refreshes imported playlists, whoever asks for it, and tells the person and the views how it went. */
-export class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
+class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   readonly #running = new Map<number, ImportService>();
   /** Changed at their service while they were being refreshed. */
   readonly #outdated = new Set<number>();

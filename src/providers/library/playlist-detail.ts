@@ -46,7 +46,7 @@ export function totalDurationMs({ tracks }: PlaylistDetailState): number {
 }
 
 /** One playlist, whose tracks are loaded a page at a time. */
-export class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
+class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
   readonly #playlistId: number;
   #latestLoad = 0;
 

@@ -50,7 +50,7 @@ export const accountPlaylistsProvider = futureFamily(
   { autoDispose: true },
 );
 
-export const remotePlaylistSyncServiceProvider = provider(
+const remotePlaylistSyncServiceProvider = provider(
   'remotePlaylistSyncService',
   (ref) =>
     new RemotePlaylistSyncService(ref.watch(playlistRepositoryProvider), (playlist) =>

@@ -13,7 +13,7 @@ import { currentTrackProvider } from '../audio/player-selectors';
 
 const log = new Logger('TrackDetail');
 
-export interface TrackDetailState {
+interface TrackDetailState {
   readonly detail: VideoDetail | null;
   readonly isLoading: boolean;
   /** For the person to read. */
@@ -30,7 +30,7 @@ const playingPartProvider = provider('playingPart', (ref) =>
 export const trackDetailProvider = notifierProvider('trackDetail', () => new TrackDetailNotifier());
 
 /** What its service tells of the track that plays. Tracks that pass while no view watches are not asked about. */
-export class TrackDetailNotifier extends Notifier<TrackDetailState> {
+class TrackDetailNotifier extends Notifier<TrackDetailState> {
   build(): TrackDetailState {
     this.ref.watch(sourceManagerProvider);
     this.ref.watch(sourceAuthContextProvider);

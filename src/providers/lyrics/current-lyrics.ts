@@ -86,11 +86,7 @@ export const currentLyricsLineIndexProvider = provider(
   { autoDispose: true },
 );
 
-export function calculateCurrentLyricsLineIndex(
-  lyrics: ParsedLyrics | null,
-  offsetMs: number,
-  positionMs: number,
-): number {
+function calculateCurrentLyricsLineIndex(lyrics: ParsedLyrics | null, offsetMs: number, positionMs: number): number {
   return lyrics?.isSynced ? LrcParser.findCurrentLineIndex(lyrics.lines, positionMs, offsetMs) : -1;
 }
 

@@ -7,7 +7,7 @@ export const lyricsAutoMatchingProvider = notifierProvider(
   () => new LyricsAutoMatchingNotifier(),
 );
 
-export class LyricsAutoMatchingNotifier extends Notifier<boolean> {
+class LyricsAutoMatchingNotifier extends Notifier<boolean> {
   protected build(): boolean {
     return false;
   }

@@ -6,7 +6,7 @@ import { notifierProvider } from '../../state/provider';
 /** What stands under each line of the lyrics. */
 export const lyricsDisplayModeProvider = notifierProvider('lyricsDisplayMode', () => new LyricsDisplayModeNotifier());
 
-export class LyricsDisplayModeNotifier extends Notifier<LyricsDisplayMode> {
+class LyricsDisplayModeNotifier extends Notifier<LyricsDisplayMode> {
   #isLoaded = false;
 
   protected build(): LyricsDisplayMode {

@@ -19,7 +19,7 @@ export function isLyricsSource(id: string): id is LyricsSourceId {
   return id === 'netease' || id === 'qqmusic' || id === 'lrclib';
 }
 
-export interface LyricsSearchState {
+interface LyricsSearchState {
   readonly isLoading: boolean;
   /** Of the last search that succeeded. */
   readonly results: readonly LyricsResult[];
@@ -31,7 +31,7 @@ export const lyricsSearchProvider = notifierProvider('lyricsSearch', () => new L
   autoDispose: true,
 });
 
-export class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
+class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
   #enabledSources: readonly LyricsSourceId[] = [];
   #searchGeneration = 0;
 

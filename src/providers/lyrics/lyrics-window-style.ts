@@ -5,7 +5,7 @@ import { notifierProvider } from '../../state/provider';
 
 export const lyricsWindowStyleProvider = notifierProvider('lyricsWindowStyle', () => new LyricsWindowStyleNotifier());
 
-export class LyricsWindowStyleNotifier extends Notifier<LyricsWindowStyle> {
+class LyricsWindowStyleNotifier extends Notifier<LyricsWindowStyle> {
   protected build(): LyricsWindowStyle {
     void this.#load();
     return this.stateBefore ?? LyricsWindowStyle.defaults;

@@ -44,7 +44,7 @@ export const radioImportCandidatesProvider = futureProvider(
 );
 
 /** The stations, who of them is live, and the one that plays. Views come to it for all of the radio. */
-export class RadioController extends Notifier<RadioState> {
+class RadioController extends Notifier<RadioState> {
   #playback!: RadioPlayback;
   #adder!: StationAdder;
 

@@ -4,11 +4,11 @@ import { Notifier } from '../../state/notifier';
 import { notifierProvider } from '../../state/provider';
 
 /** What was searched for lately, the newest first; null until it is loaded. */
-export type RecentSearches = readonly SearchHistory[] | null;
+type RecentSearches = readonly SearchHistory[] | null;
 
 export const searchHistoryManagerProvider = notifierProvider('searchHistoryManager', () => new SearchHistoryNotifier());
 
-export class SearchHistoryNotifier extends Notifier<RecentSearches> {
+class SearchHistoryNotifier extends Notifier<RecentSearches> {
   build(): RecentSearches {
     this.ref.watch(searchServiceProvider);
     void this.loadHistory();

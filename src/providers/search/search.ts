@@ -14,7 +14,7 @@ import { Notifier } from '../../state/notifier';
 import { notifierProvider } from '../../state/provider';
 import { hasOnlineTracks, initialSearchState, type SearchState, sourceTypesForSearch } from './search-state';
 
-export interface SearchFilters {
+interface SearchFilters {
   /** Null for all services. */
   readonly selectedSource: SourceId | null;
   /** Null to search for tracks. */
@@ -25,7 +25,7 @@ export interface SearchFilters {
 export const searchProvider = notifierProvider('search', () => new SearchNotifier());
 
 /** Runs searches. The newest wish wins: what an older one still brings is dropped. */
-export class SearchNotifier extends Notifier<SearchState> {
+class SearchNotifier extends Notifier<SearchState> {
   #generation = 0;
   /** Services that failed the last time. No places are kept for them: one that can't be reached fails late. */
   readonly #failedSources = new Set<SourceId>();

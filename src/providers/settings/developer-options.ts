@@ -5,7 +5,7 @@ import { notifierProvider } from '../../state/provider';
 
 const TAPS_TO_ENABLE = 7;
 
-export interface DeveloperOptions {
+interface DeveloperOptions {
   readonly isEnabled: boolean;
   readonly tapCount: number;
   readonly logLevel: LogLevel;
@@ -14,7 +14,7 @@ export interface DeveloperOptions {
 /** Hidden again at every start. */
 export const developerOptionsProvider = notifierProvider('developerOptions', () => new DeveloperOptionsNotifier());
 
-export class DeveloperOptionsNotifier extends Notifier<DeveloperOptions> {
+class DeveloperOptionsNotifier extends Notifier<DeveloperOptions> {
   build(): DeveloperOptions {
     return { isEnabled: false, tapCount: 0, logLevel: appLogger.minLevel };
   }

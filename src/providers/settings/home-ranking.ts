@@ -5,7 +5,7 @@ import { contentEquals } from '../../state/content-equals';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';
 
-export interface HomeRankingSettings {
+interface HomeRankingSettings {
   /** Every source once. */
   readonly sourceOrder: readonly string[];
   /** Never all of them. */
@@ -27,7 +27,7 @@ export const enabledHomeRankingSourceOrderProvider = provider('enabledHomeRankin
 );
 
 /** Shows a change at once, stores the changes of a kind one after the other, and goes back when storing fails. */
-export class HomeRankingNotifier extends Notifier<HomeRankingSettings> {
+class HomeRankingNotifier extends Notifier<HomeRankingSettings> {
   readonly #revisions: Record<Choice, number> = { sourceOrder: 0, disabledSources: 0 };
   readonly #writes: Record<Choice, Promise<void>> = {
     sourceOrder: Promise.resolve(),

@@ -11,7 +11,7 @@ const log = new Logger('Update');
 
 const SMALLEST_PROGRESS_STEP = 0.01;
 
-export type UpdateStatus =
+type UpdateStatus =
   | 'idle'
   | 'checking'
   | 'upToDate'

@@ -30,7 +30,7 @@ export function selectionOf({ selected }: SelectionState, tracks: readonly Track
 const nothingSelected: SelectionState = { isSelectionMode: false, selected: new Map() };
 
 /** Outside selection mode, only entering it does anything. */
-export class SelectionNotifier extends Notifier<SelectionState> {
+class SelectionNotifier extends Notifier<SelectionState> {
   build(): SelectionState {
     return nothingSelected;
   }

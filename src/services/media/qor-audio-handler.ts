@@ -16,7 +16,7 @@ const SEEK_STEP_MS = 10_000;
 /** Buttons, in the order in which they are shown. */
 export type MediaControl = 'previous' | 'pause' | 'play' | 'next';
 
-export type MediaAction =
+type MediaAction =
   'seek' | 'seekForward' | 'seekBackward' | 'skipToNext' | 'skipToPrevious' | 'setRepeatMode' | 'setShuffleMode';
 
 export interface MediaItem {

@@ -6,7 +6,7 @@ import type { Texts } from '../../i18n/zh-cn';
 import type { MultiTrackAction, TrackAction } from './track-actions';
 
 /** What track actions ask of the audio controller. It tells of refusals and failures itself. */
-export interface TrackActionPlayer {
+interface TrackActionPlayer {
   playTemporary(track: Track): Promise<void>;
   /** False when the queue did not take them. */
   addNext(tracks: readonly Track[]): Promise<boolean>;

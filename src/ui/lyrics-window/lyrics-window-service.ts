@@ -23,7 +23,7 @@ export function offerLyricsWindowToHost(container: Container): void {
   Object.assign(window, { [OPEN_LYRICS_WINDOW]: open });
 }
 
-export class LyricsWindowService extends Notifier<boolean> {
+class LyricsWindowService extends Notifier<boolean> {
   #opening: Promise<void> | null = null;
   #shown: { readonly view: Window; readonly end: () => void } | null = null;
 

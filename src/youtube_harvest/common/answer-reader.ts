@@ -27,7 +27,7 @@ export function numberAt(value: unknown, ...path: readonly (string | number)[]):
 }
 
 /** Texts come plain, as `simpleText`, as `content` or in `runs`. */
-export function extractText(value: unknown): string | null {
+function extractText(value: unknown): string | null {
   if (typeof value === 'string') return value;
   const whole = at(value, 'simpleText') ?? at(value, 'content');
   if (typeof whole === 'string') return whole;

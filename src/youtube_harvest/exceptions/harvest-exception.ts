@@ -1,7 +1,7 @@
 import type { HttpClientError } from '../../core/http/http-client-error';
 
 /** Everything that the library fails with. */
-export class HarvestException extends Error {
+class HarvestException extends Error {
   override readonly name: string = 'HarvestException';
 }
 

@@ -20,7 +20,7 @@ export interface ImportedPlaylist {
   readonly tracks: readonly ImportedTrack[];
 }
 
-export type MatchStatus = 'matched' | 'noResult' | 'userSelected';
+type MatchStatus = 'matched' | 'noResult' | 'userSelected';
 
 /** An imported song with what was found for it on the services that play it. */
 export interface MatchedTrack {

@@ -4,7 +4,7 @@ import type { Clock, Timer } from '../../../platform/clock';
 import type { Stream } from '../../../state/stream';
 
 /** "refused" is a service that won't take this way of logging in now, whatever the code. */
-export type QrCodeStatus = 'waiting' | 'scanned' | 'expired' | 'refused' | 'success';
+type QrCodeStatus = 'waiting' | 'scanned' | 'expired' | 'refused' | 'success';
 
 export interface QrCodeData {
   /** What the picture holds. */

@@ -1,6 +1,6 @@
 import { EventStream, type Stream } from '../../../state/stream';
 
-export type InterruptionKind = 'duck' | 'pause' | 'unknown';
+type InterruptionKind = 'duck' | 'pause' | 'unknown';
 
 export interface Interruption {
   readonly phase: 'begin' | 'end';

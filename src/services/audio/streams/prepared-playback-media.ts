@@ -1,12 +1,12 @@
 import type { Track } from '../../../data/models/track';
 
-export interface LocalPlaybackMedia {
+interface LocalPlaybackMedia {
   readonly type: 'local';
   readonly path: string;
   readonly track: Track;
 }
 
-export interface RemotePlaybackMedia {
+interface RemotePlaybackMedia {
   readonly type: 'remote';
   readonly url: string;
   /** Sent with every request for the stream. */

@@ -35,7 +35,7 @@ const RETRY_DELAY_MS = 1000;
 /** A download needs the stream itself, never a file or a stream resolved before. */
 export type StreamResolutionPurpose = 'playback' | 'prefetch' | 'download';
 
-export interface LocalStreamResolution {
+interface LocalStreamResolution {
   readonly type: 'local';
   readonly track: Track;
   readonly path: string;

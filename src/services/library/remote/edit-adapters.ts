@@ -6,7 +6,7 @@ import type { RemoteChange } from './edit-result';
 
 export const NOTHING_TO_DO = Symbol('nothing to do');
 
-export interface EditRequest extends RemoteChange {
+interface EditRequest extends RemoteChange {
   /** May answer `NOTHING_TO_DO`. */
   send(): Promise<unknown>;
 }

@@ -11,7 +11,7 @@ const BASE_URL = 'https://lrclib.net/api';
 /** The service asks its clients to name themselves. */
 const USER_AGENT = 'QOR/1.0.0';
 
-export class LrclibException extends LyricsSourceException {
+class LrclibException extends LyricsSourceException {
   override readonly name = 'LrclibException';
 }
 

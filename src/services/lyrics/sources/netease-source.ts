@@ -33,7 +33,7 @@ const searchAnswer = v.object({ result: v.nullish(v.object({ songs: v.nullish(v.
 const lyricsText = v.nullish(v.object({ lyric: v.nullish(v.string(), null) }), {});
 const lyricsAnswer = v.object({ lrc: lyricsText, tlyric: lyricsText, romalrc: lyricsText });
 
-export class NeteaseException extends LyricsSourceException {
+class NeteaseException extends LyricsSourceException {
   override readonly name = 'NeteaseException';
 }
 

@@ -50,7 +50,7 @@ const songList = v.nullish(v.object({ list: v.nullish(v.array(song)) }));
 const searchData = v.nullish(v.object({ body: v.nullish(v.object({ song: songList })) }));
 const lyricsData = v.nullish(v.object({ lyric: text, trans: text }));
 
-export class QQMusicException extends LyricsSourceException {
+class QQMusicException extends LyricsSourceException {
   override readonly name = 'QQMusicException';
 }
 

@@ -12,7 +12,7 @@ import type { ReactNode } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { RADIUS } from '../../theme/layout';
 
-export type ErrorType = 'network' | 'server' | 'notFound' | 'permission' | 'general' | 'empty';
+type ErrorType = 'network' | 'server' | 'notFound' | 'permission' | 'general' | 'empty';
 
 const LOOKS = {
   network: { Icon: WifiOffIcon, title: 'networkError' },

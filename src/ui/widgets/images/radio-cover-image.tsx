@@ -3,7 +3,7 @@ import { ImagePlaceholder } from './image-placeholder';
 import { Picture } from './picture';
 
 /** "compact": in rows. "card": in a grid. "hero": in a panel. "fullscreenHero": on the station's own page. */
-export type RadioCoverVariant = 'compact' | 'card' | 'hero' | 'fullscreenHero';
+type RadioCoverVariant = 'compact' | 'card' | 'hero' | 'fullscreenHero';
 
 const TARGET_SIZES: Readonly<Record<RadioCoverVariant, number>> = {
   compact: 160,

@@ -16,7 +16,7 @@ export interface AccountPlaylist {
   readonly isDefault?: boolean;
 }
 
-export interface PlaylistsForTracks {
+interface PlaylistsForTracks {
   readonly playlists: readonly AccountPlaylist[];
   /** Which of them hold which of the tracks, a few at a time. The service is asked only while this is read. */
   readonly holdings: AsyncIterable<readonly Holding[]> | Iterable<readonly Holding[]>;
