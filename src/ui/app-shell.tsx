@@ -2,6 +2,7 @@ import { Box } from '@mui/material';
 import { ResponsiveScaffold } from './layouts/responsive-scaffold';
 import { type Destination, destinationOf } from './navigation/destinations';
 import { useNavigation, usePageStack } from './navigation/navigation';
+import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialogs/dialog-host';
@@ -14,8 +15,10 @@ export function AppShell() {
   const navigation = useNavigation();
   const dialogs = useDialogs();
   const pages = usePageStack();
-  const framed = pages.filter(({ path }) => !routeFor(path)?.isFullScreen);
-  const covering = pages.filter(({ path }) => routeFor(path)?.isFullScreen);
+  const isFramed = ({ path }: PageEntry) => !routeFor(path)?.isFullScreen;
+  const framed = pages.filter(isFramed);
+  // A toast's button may open a page from the player, which then makes way for it.
+  const covering = pages.slice(pages.findLastIndex(isFramed) + 1);
   const isCovered = covering.length > 0;
   const top = framed.at(-1)?.path ?? '';
 
