@@ -1,6 +1,7 @@
 import MenuIcon from '@mui/icons-material/Menu';
 import MenuOpenIcon from '@mui/icons-material/MenuOpen';
 import { Box, ButtonBase, Divider, IconButton, Tooltip, Typography } from '@mui/material';
+import type { MouseEventHandler } from 'react';
 import { useTexts } from '../../i18n/use-texts';
 import { destinations } from '../navigation/destinations';
 import { RADIUS } from '../theme/layout';
@@ -10,7 +11,7 @@ export const RAIL_WIDTH = 72;
 export const NAVIGATION_COLUMN_WIDTH = 256;
 
 /** Icons with small labels, beside the page. */
-export function NavigationRail({ selected, onSelect, onExpand }: DestinationsProps & { onExpand?: () => void }) {
+export function NavigationRail({ selected, onSelect, onExpand }: DestinationsProps & { onExpand?: MouseEventHandler }) {
   const t = useTexts();
   return (
     <Box
@@ -42,7 +43,11 @@ export function NavigationRail({ selected, onSelect, onExpand }: DestinationsPro
 }
 
 /** Icons with their labels beside them, for wide windows. */
-export function NavigationColumn({ selected, onSelect, onCollapse }: DestinationsProps & { onCollapse: () => void }) {
+export function NavigationColumn({
+  selected,
+  onSelect,
+  onCollapse,
+}: DestinationsProps & { onCollapse: MouseEventHandler }) {
   const t = useTexts();
   return (
     <Box

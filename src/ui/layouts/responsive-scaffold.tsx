@@ -1,5 +1,6 @@
 import { Box } from '@mui/material';
-import type { ReactNode } from 'react';
+import { type MouseEvent, type ReactNode, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { layoutSettingsProvider } from '../../providers/settings/layout';
 import { useContainer, useWatch } from '../../state/react';
 import { useWindowClass } from '../theme/use-window-width';
@@ -52,10 +53,15 @@ export function ResponsiveScaffold({ player, isCovered, children, ...destination
 function WideNavigation(destinations: DestinationsProps) {
   const container = useContainer();
   const isExpanded = useWatch(layoutSettingsProvider, ({ railExpanded }) => railExpanded);
-  const expand = (railExpanded: boolean) =>
-    void container.read(layoutSettingsProvider.notifier).setRailExpanded(railExpanded);
+  const frame = useRef<HTMLElement>(null);
+  const toggle = ({ detail: clicks }: MouseEvent) => {
+    flushSync(() => void container.read(layoutSettingsProvider.notifier).setRailExpanded(!isExpanded));
+    // The button that a key has pressed is gone.
+    if (clicks === 0) frame.current?.querySelector('button')?.focus({ preventScroll: true });
+  };
   return (
     <Box
+      ref={frame}
       sx={{
         width: isExpanded ? NAVIGATION_COLUMN_WIDTH : RAIL_WIDTH,
         transition: 'width 200ms',
@@ -64,9 +70,9 @@ function WideNavigation(destinations: DestinationsProps) {
       }}
     >
       {isExpanded ? (
-        <NavigationColumn {...destinations} onCollapse={() => expand(false)} />
+        <NavigationColumn {...destinations} onCollapse={toggle} />
       ) : (
-        <NavigationRail {...destinations} onExpand={() => expand(true)} />
+        <NavigationRail {...destinations} onExpand={toggle} />
       )}
     </Box>
   );
