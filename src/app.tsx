@@ -1,8 +1,5 @@
-import { useEffect } from 'react';
 import { BrowserRouter } from 'react-router';
 import { databaseProvider } from './data/database/database-provider';
-import { languageTags } from './i18n/locale';
-import { useLocale } from './i18n/use-texts';
 import { imageCacheLimitProvider } from './providers/settings/image-cache';
 import { localeProvider } from './providers/settings/locale';
 import { preloadedSettingsProvider } from './providers/settings/preloaded';
@@ -31,10 +28,6 @@ function OpenApp() {
   // They apply what is stored, now and when it is chosen anew.
   useWatch(localeProvider);
   useWatch(imageCacheLimitProvider);
-  const locale = useLocale();
-  useEffect(() => {
-    document.documentElement.lang = languageTags[locale];
-  }, [locale]);
   return (
     <AppThemeScope choices={theme}>
       <BrowserRouter>

@@ -2,7 +2,8 @@ import { createRoot } from 'react-dom/client';
 import { App } from './app';
 import { databaseProvider } from './data/database/database-provider';
 import { Settings } from './data/models/settings';
-import { followDeviceLocale, setLocale } from './i18n/texts';
+import { languageTags } from './i18n/locale';
+import { followDeviceLocale, localeChanges, setLocale } from './i18n/texts';
 import { BrowserClock } from './platform/browser/browser-clock';
 import { browserPage } from './platform/browser/browser-page';
 import { connectToHost } from './platform/browser/connect';
@@ -10,6 +11,7 @@ import type { Platform } from './platform/platform';
 import { platformProvider } from './platform-provider';
 import { chosenLocale } from './providers/settings/locale';
 import { preloadedSettingsProvider, preloadSettings } from './providers/settings/preloaded';
+import { type ThemeChoices, themeProvider } from './providers/settings/theme';
 import { logHostWarnings, logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import { ContainerScope } from './state/react';
@@ -28,11 +30,14 @@ const root = createRoot(document.getElementById('root') as HTMLElement, {
   onCaughtError: () => {},
 });
 const clock = new BrowserClock();
-/** As they were stored at the start, once there is a host that knows them. */
-let settings = new Settings();
+/** For a window without a host: the look that it had last. */
+let lastTheme: ThemeChoices = new Settings();
 
 logUncaughtErrors();
 keepPressesSingle(window);
+localeChanges.listen((locale) => {
+  document.documentElement.lang = languageTags[locale];
+});
 // Not awaited: what is loaded on the way imports this module's chunk, and would wait for it for ever.
 void start({ takeOver: false });
 
@@ -48,7 +53,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     return;
   }
   const platform: Platform = { ...connection.host, clock, page: browserPage };
-  [settings] = await Promise.all([preloadSettings(platform), startLogFile(platform), logHostWarnings(platform)]);
+  const [settings] = await Promise.all([preloadSettings(platform), startLogFile(platform), logHostWarnings(platform)]);
   const locale = chosenLocale(settings);
   if (locale) await setLocale(locale);
   const container = new Container({
@@ -62,7 +67,9 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     </ContainerScope>,
   );
   const afterFirstScreen = clock.after(FIRST_SCREEN_MS, () => void loadTheRest(container));
-  showAbsence(await connection.lost);
+  const absence = await connection.lost;
+  lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
+  showAbsence(absence);
   afterFirstScreen.cancel();
   container.dispose();
 }
@@ -81,7 +88,7 @@ async function loadTheRest(container: Container): Promise<void> {
 
 function showAbsence(reason: Absence): void {
   root.render(
-    <AppThemeScope choices={settings}>
+    <AppThemeScope choices={lastTheme}>
       <AbsentView reason={reason} onUseHere={() => void start({ takeOver: true })} />
     </AppThemeScope>,
   );
