@@ -10,6 +10,11 @@ function sourceFailure(kind: SourceErrorKind, code: string, message: string, sou
 
 it.each([
   ['a bare code', sourceFailure('rateLimited', 'rate_limited', '-412', 'bilibili'), '-412'],
+  [
+    'no words for a limit',
+    sourceFailure('rateLimited', 'rate_limited', ''),
+    'Too many requests, please try again later',
+  ],
   ['no words', sourceFailure('loginRequired', 'login_required', ' ', 'netease'), 'Login required to play this track'],
   [
     'generic words',

@@ -82,7 +82,7 @@ function messageForKind({ kind, message, sourceType }: SourceFailure): string {
     case 'timeout':
       return t.audio.sourceErrorTimeout;
     case 'rateLimited':
-      return message;
+      return message.trim() === '' ? t.error.rateLimited : message;
     case 'unavailable':
       return t.audio.sourceErrorUnavailable;
     case 'permissionDenied':
