@@ -24,7 +24,8 @@ import { ScanFailure } from './scan-failure';
 
 /** The downloads in the folder of one playlist, as the disk has them. */
 export function DownloadedCategoryPage() {
-  const { folderName } = useParams();
+  // The router makes a slash of a "%2F" in the name, and no folder's name holds one.
+  const folderName = useParams().folderName?.replaceAll('/', '%2F');
   const scan = useWatch(downloadedCategoriesProvider);
   const found = dataOf(scan)?.find((category) => category.folderName === folderName);
   // With its last track a category leaves the list, but its page stays.
