@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { playHistorySchema } from '../database/schemas/play-history-schema';
 import { PlayHistory } from '../models/play-history';
@@ -48,6 +48,18 @@ it('sums up what was played ever, since Monday and today', async () => {
     weekDurationMs: 61 * minuteMs,
     todayDurationMs: 30 * minuteMs,
   });
+});
+
+it('begins the week at midnight, also when the clocks have changed since', async () => {
+  // There they go forward on a Friday.
+  vi.stubEnv('TZ', 'Asia/Jerusalem');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  const { db } = await openTestDatabase({ now: new Date(2026, 2, 28, 15) });
+  await db
+    .collection(playHistorySchema)
+    .putMany([play('Monday', new Date(2026, 2, 23)), play('Sunday', new Date(2026, 2, 22, 23, 30))]);
+
+  expect(await new PlayHistoryRepository(db).getHistoryStats()).toMatchObject({ weekCount: 1 });
 });
 
 it('has no plays and no time in an empty history', async () => {

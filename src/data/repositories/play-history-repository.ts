@@ -1,3 +1,4 @@
+import { dayOf } from '../../core/formatting/local-time';
 import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import type { Collection } from '../database/collection';
@@ -8,7 +9,6 @@ import { PlayHistory } from '../models/play-history';
 import { PlayHistoryStats } from '../models/play-history-stats';
 import type { Track } from '../models/track';
 
-const dayMs = 86_400_000;
 const snapshotSize = 1000;
 const recentTracks = 10;
 const pageSize = 50;
@@ -62,8 +62,10 @@ export class PlayHistoryRepository {
   }
 
   async getHistoryStats(): Promise<PlayHistoryStats> {
-    const today = startOfDay(this.#db.now());
-    const week = startOfWeek(today);
+    const now = this.#db.now();
+    const daysSinceMonday = (now.getDay() + 6) % 7;
+    const today = dayOf(now);
+    const week = dayOf(now, -daysSinceMonday);
     const [sums] = await this.#plays.select(
       `COUNT(*) AS totalCount,
        TOTAL(durationMs) AS totalDurationMs,
@@ -90,14 +92,4 @@ export class PlayHistoryRepository {
     } while (recent.size < recentTracks && page.length === pageSize);
     return [...recent.values()];
   }
-}
-
-function startOfDay(time: Date): number {
-  return new Date(time.getFullYear(), time.getMonth(), time.getDate()).getTime();
-}
-
-/** Monday's midnight, counted back in whole days of 24 hours. */
-function startOfWeek(today: number): number {
-  const daysSinceMonday = (new Date(today).getDay() + 6) % 7;
-  return today - daysSinceMonday * dayMs;
 }

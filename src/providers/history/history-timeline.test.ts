@@ -1,6 +1,7 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { dayOf } from '../../core/formatting/local-time';
 import { PlayHistory } from '../../data/models/play-history';
-import { buildHistoryTimelineRows, dayOf, filterHistory, groupByDay, type HistoryFilter } from './history-timeline';
+import { buildHistoryTimelineRows, filterHistory, groupByDay, type HistoryFilter } from './history-timeline';
 
 const everything: HistoryFilter = {
   selectedSource: null,

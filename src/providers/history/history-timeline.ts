@@ -1,3 +1,4 @@
+import { dayOf } from '../../core/formatting/local-time';
 import type { PlayHistory } from '../../data/models/play-history';
 
 export const historySortOrders = ['timeDesc', 'timeAsc', 'playCount'] as const;
@@ -26,11 +27,6 @@ interface HistoryTrackRow {
 }
 
 export type HistoryTimelineRow = HistoryDateHeaderRow | HistoryTrackRow;
-
-/** By the calendar, whose days may have 23 or 25 hours. */
-export function dayOf(time: Date, daysLater = 0): number {
-  return new Date(time.getFullYear(), time.getMonth(), time.getDate() + daysLater).getTime();
-}
 
 /** `plays` run newest first. */
 export function filterHistory(plays: readonly PlayHistory[], filter: HistoryFilter): readonly PlayHistory[] {

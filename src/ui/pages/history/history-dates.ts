@@ -1,5 +1,5 @@
+import { dayOf } from '../../../core/formatting/local-time';
 import { t } from '../../../i18n/texts';
-import { dayOf } from '../../../providers/history/history-timeline';
 
 /** With its year where that is not the present one. */
 export function formatDay(day: Date, now: Date): string {
