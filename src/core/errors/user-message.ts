@@ -39,6 +39,7 @@ export function userMessageFor(error: unknown): string {
   const code = 'code' in error ? error.code : null;
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') return t.error.noPermission;
   if (code === 'ENOSPC' || code === 'EDQUOT') return t.error.diskFull;
+  if (code === 'ENOTDIR') return t.error.notAFolder;
   return t.error.unknownError;
 }
 

@@ -61,6 +61,7 @@ export const error = {
   resourceNotFound: '请求的资源不存在',
   noPermission: '没有权限访问',
   diskFull: '磁盘已满',
+  notAFolder: '文件夹的位置被同名文件占用',
   serverError: ({ code }: Values<'code'>) => `服务器错误 (${code})`,
   requestFailed: ({ code }: Values<'code'>) => `请求失败 (${code})`,
   cannotConnectServer: '无法连接到服务器',

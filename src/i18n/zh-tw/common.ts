@@ -61,6 +61,7 @@ export const error: Texts['error'] = {
   resourceNotFound: '請求的資源不存在',
   noPermission: '沒有權限存取',
   diskFull: '磁碟已滿',
+  notAFolder: '資料夾的位置被同名檔案佔用',
   serverError: ({ code }) => `伺服器錯誤 (${code})`,
   requestFailed: ({ code }) => `請求失敗 (${code})`,
   cannotConnectServer: '無法連線到伺服器',

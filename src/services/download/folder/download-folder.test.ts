@@ -2,10 +2,12 @@ import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { listTree, writeTree } from '../../../../testing/file-tree';
 import { openTestDatabase } from '../../../../testing/test-database';
+import { userMessageFor } from '../../../core/errors/user-message';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import { Track } from '../../../data/models/track';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
+import { t } from '../../../i18n/texts';
 import type { Workers } from '../../../platform/workers';
 import { runDownloadJob } from '../download-job';
 import { DownloadPathMaintenanceService } from './download-path-maintenance-service';
@@ -106,6 +108,12 @@ it('changes nothing while the folder is away', async () => {
   expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
   await manager.saveDownloadPath('');
   expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+});
+
+it('says so when a file stands in the place of the folder', async () => {
+  const { base, platform } = await openFolder({ Taken: '' });
+  const scan = runDownloadJob(platform.workers, 'scanCategories', { baseDir: join(base, 'Taken') });
+  expect(await scan.catch(userMessageFor)).toBe(t.error.notAFolder);
 });
 
 it('deletes files with their metadata, and the folders that hold no more audio', async () => {
