@@ -1,7 +1,7 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import type { TransferParameters, TransferProgress } from '../../../src/platform/download-jobs';
 import type { Failure } from '../../../stand-in/failures';
 import { NOISE_HOST, noise, noiseUrl } from '../../../stand-in/music/noise';
@@ -119,6 +119,25 @@ it('tells a failure of the disk from one of the network, and writes nowhere else
   const { result } = await transfer({}, { tempPath: join(folder, 'missing', 'audio') });
   expect(result).toMatchObject({ error: expect.stringContaining('{"type":"filesystem","message":"ENOENT') });
   await expect(transfer({}, { tempPath: join(folder, '..', 'audio') })).rejects.toMatchObject({ code: 'EACCES' });
+});
+
+it('gives up on a server that is silent for 30 seconds, and keeps what has come', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const running = transfer({ stallAfterBytes: 1000 });
+  // The waits of `vi` would move the clock.
+  while (!(await holdsFirst(1000)));
+  const silentSince = Date.now();
+
+  vi.advanceTimersToNextTimer();
+
+  expect(Date.now() - silentSince).toBe(30_000);
+  expect((await running).result).toEqual({
+    type: 'error',
+    error: json('network', 'No answer in time'),
+    totalBytes: SIZE,
+  });
+  expect(await holdsFirst(1000)).toBe(true);
 });
 
 it.each<[string, Failure, bytes: number]>([
