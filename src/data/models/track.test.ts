@@ -54,7 +54,7 @@ it('records the file of a playlist without touching the entries of a copy', () =
     entry(3, '', '/three'),
   ]);
 
-  track.clearDownloadPathForPlaylist(2);
+  track.setDownloadPath(2, '');
   track.removeFromPlaylist(1);
   expect(track.playlistInfo).toEqual([entry(2, 'Two', ''), entry(3, '', '/three')]);
   expect(copy.playlistInfo).toEqual([entry(1, 'One', ''), entry(2, 'Two', '/two'), entry(1, 'Uno', '')]);

@@ -125,13 +125,6 @@ export class Track {
     if (!isMember) this.playlistInfo.push(new PlaylistDownloadInfo({ playlistId, playlistName, downloadPath }));
   }
 
-  /** The track stays in the playlist. */
-  clearDownloadPathForPlaylist(playlistId: number): void {
-    this.#changeInfo(playlistId, (info) => {
-      info.downloadPath = '';
-    });
-  }
-
   /** The track stays in its playlists. Answers the entries that lost their file, as they were. */
   clearDownloadPaths(isGone: (path: string) => boolean): PlaylistDownloadInfo[] {
     const lost = this.playlistInfo.filter((info) => info.isDownloaded && isGone(info.downloadPath));

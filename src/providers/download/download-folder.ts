@@ -47,9 +47,10 @@ class DownloadFolder {
   async sync(options?: SyncOptions): Promise<SyncResult> {
     const playlists = this.#ref.read(playlistRepositoryProvider);
     const result = await this.#ref.read(downloadPathSyncServiceProvider).syncLocalFiles(options);
-    const hasChanged = result.added > 0 || result.removed > 0;
+    const { added, removed, updated, categoryPaths } = result;
+    const hasChanged = added + removed + updated > 0;
     const affectedPlaylistIds = hasChanged ? (await playlists.getAll()).map(({ id }) => id) : [];
-    this.#tell({ affectedPlaylistIds, fileExistsChanged: hasChanged });
+    this.#tell({ affectedPlaylistIds, categoryPaths, fileExistsChanged: hasChanged });
     return result;
   }
 

@@ -212,7 +212,7 @@ export class PlaylistService {
     return new Map(found.reverse().map(({ track, cover }) => [track, cover]));
   }
 
-  /** Downloads stay in the folder of the old name, so the tracks forget them. */
+  /** Downloads stay in the folder of the old name, so the tracks forget them. A sync looks under the new one. */
   async #prepareRename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
     if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
       throw new PlaylistNameExistsException(name);
@@ -225,7 +225,7 @@ export class PlaylistService {
 
     const tracks = new TrackRepository(tx);
     const members = await tracks.getByIds(playlist.trackIds);
-    for (const track of members) track.clearDownloadPathForPlaylist(playlist.id);
+    for (const track of members) track.setDownloadPath(playlist.id, '', name);
     await tracks.saveAll(members);
     log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
     return { oldPath, newPath };

@@ -70,7 +70,7 @@ it('brings the library in line with the disk, and no track loses a playlist by i
   ]);
   const onProgress = vi.fn();
 
-  expect(await sync().syncLocalFiles({ onProgress })).toEqual({ added: 2, removed: 1 });
+  expect(await sync().syncLocalFiles({ onProgress })).toMatchObject({ added: 2, removed: 1 });
 
   expect(await Promise.all([elsewhere, firstPart, secondPart, withoutMetadata, gone].map(entriesOf))).toEqual([
     [
@@ -97,7 +97,7 @@ it('forgets no file in a folder that it could not read, nor one that came during
     return [{ folderName: 'Locked', folderPath: join(base, 'Locked'), error: 'EIO' }];
   });
 
-  expect(await sync(scan).syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+  expect(await sync(scan).syncLocalFiles()).toMatchObject({ added: 0, removed: 0 });
   expect(await tracks.getAllTracksWithDownloads()).toHaveLength(2);
 });
 
@@ -105,9 +105,9 @@ it('changes nothing while the folder is away', async () => {
   const { manager, sync, addTrack } = await openFolder({});
   await addTrack('a', [[1, 'Y', 'Y/a_A/audio.m4a']]);
 
-  expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+  expect(await sync().syncLocalFiles()).toMatchObject({ added: 0, removed: 0 });
   await manager.saveDownloadPath('');
-  expect(await sync().syncLocalFiles()).toEqual({ added: 0, removed: 0 });
+  expect(await sync().syncLocalFiles()).toMatchObject({ added: 0, removed: 0 });
 });
 
 it('says so when a file stands in the place of the folder', async () => {

@@ -38,7 +38,13 @@ export interface SyncResult {
   readonly added: number;
   /** How many have none any more. */
   readonly removed: number;
+  /** How many have other ones than before. */
+  readonly updated: number;
+  /** The playlists' folders that were found. */
+  readonly categoryPaths: readonly string[];
 }
+
+const NOTHING_FOUND: SyncResult = { added: 0, removed: 0, updated: 0, categoryPaths: [] };
 
 interface ScannedDownload {
   readonly dto: DownloadedTrackDto;
@@ -63,7 +69,7 @@ export class DownloadPathSyncService {
     const baseDir = await this.#pathManager.getCurrentDownloadPath();
     if (baseDir === null) throw new WordedError(t.download.pathNotConfigured);
     // Its disk may be unplugged, which says nothing about the files.
-    if (baseDir === '' || !(await files.folderExists(baseDir))) return { added: 0, removed: 0 };
+    if (baseDir === '' || !(await files.folderExists(baseDir))) return NOTHING_FOUND;
 
     const startedAt = this.#db.now();
     const categories = await runDownloadJob(workers, 'scanAllTracks', { baseDir }, ({ foldersDone, foldersTotal }) =>
@@ -95,7 +101,8 @@ export class DownloadPathSyncService {
       const changes = changed.map((track) => replaceEntries(track, outdated.get(track.id) ?? track.playlistInfo));
       if (changed.length > 0) await tracks.saveAll(changed);
       const count = (kind: Change) => changes.filter((change) => change === kind).length;
-      return { added: count('Added'), removed: count('Cleared') };
+      const categoryPaths = categories.map(({ folderPath }) => folderPath);
+      return { added: count('Added'), removed: count('Cleared'), updated: count('Updated'), categoryPaths };
     });
   }
 }
