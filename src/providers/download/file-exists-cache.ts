@@ -37,7 +37,7 @@ class FileExistsCache extends Notifier<ReadonlySet<string>> {
     return null;
   }
 
-  /** Resolves when all of them are known. */
+  /** Looks up at once those that nobody has asked for yet. */
   async preloadPaths(paths: readonly string[]): Promise<void> {
     const unknown = this.#unknown(paths);
     for (const path of unknown) this.#pending.add(path);

@@ -7,6 +7,7 @@ import { VideoDetail } from '../../data/models/video-detail';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { sourceAuthContextProvider } from '../../services/account/source-auth-context';
+import { METADATA_FILE } from '../../services/download/download-layout';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';
 import { currentTrackProvider } from '../audio/player-selectors';
@@ -80,7 +81,7 @@ class TrackDetailNotifier extends Notifier<TrackDetailState> {
 
   /** A download keeps the details beside the sound, if it got them: then there is a count of views. */
   async #readDownloaded(track: Track): Promise<VideoDetail | null> {
-    for (const path of track.pathsBesideDownloads('metadata.json')) {
+    for (const path of track.pathsBesideDownloads(METADATA_FILE)) {
       try {
         const metadata = JSON.parse(await this.ref.read(platformProvider).files.readText(path));
         if (metadata.viewCount != null) return VideoDetail.fromMetadata(metadata, track);

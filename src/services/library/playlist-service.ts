@@ -12,6 +12,7 @@ import { TrackRepository } from '../../data/repositories/track-repository';
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
+import { COVER_FILE } from '../download/download-layout';
 import { categoryFolderName, getDefaultBaseDir, pathsOf } from '../download/download-paths';
 
 const log = new Logger('PlaylistService');
@@ -200,9 +201,8 @@ export class PlaylistService {
 
   /** The picture that lies beside a download, where there is one. */
   async #findCoverFiles(tracks: readonly Track[]): Promise<ReadonlyMap<Track, string>> {
-    const paths = await pathsOf(this.#platform);
     const candidates = tracks.flatMap((track) =>
-      track.allDownloadPaths.map((path) => ({ track, cover: paths.join(paths.folderOf(path), 'cover.jpg') })),
+      track.pathsBesideDownloads(COVER_FILE).map((cover) => ({ track, cover })),
     );
     if (candidates.length === 0) return new Map();
     // One path where QOR may not look spoils the answer for all; then the services' pictures have to do.

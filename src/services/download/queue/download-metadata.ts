@@ -1,3 +1,4 @@
+import { formatLocalTime } from '../../../core/formatting/local-time';
 import type { Track } from '../../../data/models/track';
 import type { VideoDetail } from '../../../data/models/video-detail';
 
@@ -14,7 +15,7 @@ export function metadataText(track: Track, detail: VideoDetail | null, now: Date
     pageCount: track.pageCount,
     parentTitle: track.parentTitle,
     thumbnailUrl: track.thumbnailUrl,
-    downloadedAt: localIsoText(now),
+    downloadedAt: formatLocalTime(now),
     ...(detail && detailFields(detail)),
   });
 }
@@ -41,9 +42,4 @@ function detailFields(detail: VideoDetail) {
       likeCount,
     })),
   };
-}
-
-/** As the clock on the wall shows it, without a zone. */
-function localIsoText(date: Date): string {
-  return new Date(date.getTime() - date.getTimezoneOffset() * 60_000).toISOString().slice(0, -1);
 }
