@@ -118,10 +118,11 @@ export class Track {
   /** Without a name, entries keep theirs. */
   setDownloadPath(playlistId: number, downloadPath: string, playlistName?: string): void {
     const isMember = this.belongsToPlaylist(playlistId);
-    this.#changeInfo(playlistId, (info) => {
-      info.downloadPath = downloadPath;
-      info.playlistName = playlistName ?? info.playlistName;
-    });
+    this.playlistInfo = this.playlistInfo.map((info) =>
+      info.playlistId === playlistId
+        ? new PlaylistDownloadInfo({ playlistId, playlistName: playlistName ?? info.playlistName, downloadPath })
+        : info,
+    );
     if (!isMember) this.playlistInfo.push(new PlaylistDownloadInfo({ playlistId, playlistName, downloadPath }));
   }
 
@@ -144,13 +145,5 @@ export class Track {
 
   toString(): string {
     return `Track(id: ${this.id}, title: ${this.title}, artist: ${this.artist}, source: ${this.sourceType})`;
-  }
-
-  #changeInfo(playlistId: number, change: (info: PlaylistDownloadInfo) => void): void {
-    this.playlistInfo = this.playlistInfo.map((info) => {
-      const copy = info.copy();
-      if (copy.playlistId === playlistId) change(copy);
-      return copy;
-    });
   }
 }
