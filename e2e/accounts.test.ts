@@ -2,6 +2,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { loginPageOf, loginProfiles } from './tools/login-page';
 import type { Qor } from './tools/qor';
@@ -77,7 +78,7 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
   await openLogin(page, NETEASE);
   control.fail = { '/weapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
   await page.getByRole('tab', { name: 'QR Code Login' }).click();
-  await qor.toasts.waitFor('请切换其他登录方式');
+  await page.getByText('请切换其他登录方式').waitFor();
 
   control.fail = { '/weapi/login/qrcode/unikey': 503 };
   await page.getByRole('button', { name: 'Regenerate' }).click();
@@ -96,7 +97,6 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
 });
 
 const card = (page: Page, service: string) => page.getByRole('region', { name: service });
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 
 async function openAccounts(page: Page): Promise<void> {
   await goTo(page, 'Settings');

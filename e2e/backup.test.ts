@@ -5,11 +5,11 @@ import { expect, onTestFinished } from 'vitest';
 import { texts as en } from '../src/i18n/en';
 import { texts as zh } from '../src/i18n/zh-cn';
 import { fillLibrary } from '../stand-in/demo/demo-library';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { removeFolder, temporaryFolder } from './tools/run-qor';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).first();
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 
 /** In the chooser, once it shows the home folder. */
 async function typePath(page: Page, label: string, path: string): Promise<void> {

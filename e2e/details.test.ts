@@ -4,6 +4,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 const COMMENTS = '/x/v2/reply';
@@ -77,7 +78,7 @@ it('plays while the details are late or fail, and shows those of the last of man
     .toBe(true);
 
   control.fail = { '/api/v3/song/detail': 500, '/weapi/v3/song/detail': 500 };
-  await page.getByRole('navigation').getByRole('button', { name: 'Library' }).click();
+  await goTo(page, 'Library');
   await page.getByRole('button', { name: /^Ring Line/ }).click();
   await page
     .getByRole('main')
@@ -116,7 +117,7 @@ it('opens the video and its uploader in the browser, from the panel and from the
   await page.keyboard.press('Enter');
   await expectOpened(/^https:\/\/space\.bilibili\.com\/\d+\n$/);
 
-  await page.getByRole('navigation').getByRole('button', { name: 'Library' }).click();
+  await goTo(page, 'Library');
   await page.getByRole('button', { name: /^Night Ferry/ }).click();
   await page.getByRole('main').getByRole('button', { name: /Kumo/ }).first().click();
   await barOf(page).getByRole('button', { name: 'Open player' }).click();

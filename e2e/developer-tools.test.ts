@@ -4,6 +4,7 @@ import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { openDeveloperOptions } from './tools/open-developer-options';
 
@@ -78,7 +79,7 @@ it('tries a stream beside the music, and resets a library that plays', async ({ 
   await button('Confirm Reset').click();
   await page.getByText('Tracks: 0 | Playlists: 0').waitFor();
   await bar.waitFor({ state: 'detached' });
-  await page.getByRole('navigation').getByRole('button', { name: 'Home' }).click();
+  await goTo(page, 'Home');
   await page.getByRole('heading', { name: 'Trending' }).waitFor();
   await expect.poll(() => page.getByRole('main').innerText()).not.toMatch(/Recently Played|Ring Line/);
   await qor.quit();

@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { doubleClick } from './tools/double-click';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
@@ -41,7 +42,7 @@ it('takes out one row at a double click, though the next one comes up under the 
   await untilStill(page);
   expect(await main.getByRole('button', { name: /^(Kumo|Glass|Ferry)$/ }).allInnerTexts()).toEqual(['Glass', 'Ferry']);
 
-  await page.getByRole('button', { name: 'Queue' }).click();
+  await goTo(page, 'Queue');
   await main.getByRole('button', { name: 'Remove from queue' }).first().click(halves);
   await main.getByRole('button', { name: 'Slow Train to Saturn' }).waitFor({ state: 'detached' });
   await untilStill(page);
@@ -78,18 +79,18 @@ it('does once what is pressed twice or held, but for skipping', async ({ qor }) 
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const queueLength = async () => Number.parseInt(await page.getByText(/^\d+ tracks$/).innerText(), 10);
   await page.getByRole('button', { name: /^Night Ferry/ }).waitFor();
-  await button('Queue').click();
+  await goTo(page, 'Queue');
   await page.getByText('Now playing #2').waitFor();
   const before = await queueLength();
   await doubleClick(button('Next'), () => page.getByText('Now playing #3').waitFor());
   await page.getByText('Now playing #4').waitFor();
 
-  await button('Library').click();
+  await goTo(page, 'Library');
   await page.getByRole('button', { name: 'Night Ferry 12 tracks' }).click();
   await doubleClick(button('Add All'), () => qor.toasts.waitFor(/^Added/));
   for (let repeat = 0; repeat < 3; repeat += 1) await page.keyboard.down('Enter');
   await page.keyboard.up('Enter');
-  await button('Queue').click();
+  await goTo(page, 'Queue');
   await page.getByText(/^Now playing #/).waitFor();
   await expect.poll(queueLength).toBe(before + 2 * 12);
 });

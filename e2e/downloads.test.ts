@@ -7,6 +7,7 @@ import { texts as t } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { listTree } from '../testing/file-tree';
 import { chooseFolder, FAVORITES, openFavoritesWith } from './tools/download-steps';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { removeFolder, temporaryFolder } from './tools/run-qor';
@@ -15,7 +16,6 @@ const { detail, downloadedPage, downloadedCategory } = t.library;
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).first();
 const row = (page: Page, name: string) => page.getByRole('main').getByRole('button', { name }).first();
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 const marks = (page: Page) => page.getByRole('img', { name: t.library.downloaded }).count();
 const confirm = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click();
 

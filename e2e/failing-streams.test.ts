@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 it('gets past a song whose stream is gone', async ({ qor }) => {
@@ -15,7 +16,7 @@ it('gets past a song whose stream is gone', async ({ qor }) => {
     await main.getByRole('button', { name: song }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Add to queue' }).click();
   }
-  await page.getByRole('button', { name: 'Queue' }).click();
+  await goTo(page, 'Queue');
   await main.getByRole('button', { name: 'Glass Garden' }).first().click();
 
   const bar = page.getByRole('region', { name: 'Now playing' });
@@ -35,14 +36,14 @@ it.for(['page', 'mpv'])(
     const { control } = qor.standIn;
     const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
     const main = page.getByRole('main');
-    await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+    await goTo(page, 'Search');
     await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
     await page.keyboard.press('Enter');
     for (const song of [/^Glass Garden Kumo Drive NetEase/, /^Slow Train to Saturn Kumo Drive YouTube/]) {
       await main.getByRole('button', { name: song }).click({ button: 'right' });
       await page.getByRole('menuitem', { name: 'Add to queue' }).click();
     }
-    await page.getByRole('button', { name: 'Queue' }).click();
+    await goTo(page, 'Queue');
 
     const overload = { status: 503, times: 3 };
     control.fail = { 'm701.music.126.net': { cutAfterBytes: 150_000, times: 1 }, 'm701.music.126.net/*': overload };

@@ -2,14 +2,15 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { drawFinger } from './tools/draw-finger';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
 it('goes back one step at a time, past menus that are closed already', async ({ qor }) => {
   const page = await qor.open();
   const main = page.getByRole('main');
-  await page.getByRole('button', { name: 'Library' }).click();
-  await page.getByRole('button', { name: 'Search', exact: true }).click();
+  await goTo(page, 'Library');
+  await goTo(page, 'Search');
   await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
   await page.keyboard.press('Enter');
   const row = main.getByRole('button', { name: 'Glass Garden Kumo Drive Bilibili' });

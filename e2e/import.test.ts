@@ -1,18 +1,18 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 it('imports a Spotify list with its corrections, and a Bilibili folder that it keeps in step', async ({ qor }) => {
   const page = await qor.open();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
-  const goTo = (name: string) => page.getByRole('navigation').getByText(name).click();
   const importLink = async (link: string) => {
     await button('Import Playlist').first().click();
     await page.getByLabel('URL').fill(link);
     await page.keyboard.press('Enter');
   };
-  await goTo('Library');
+  await goTo(page, 'Library');
 
   await importLink('https://open.spotify.com/playlist/qorPlaylist00000000010');
   const song = (name: string) => page.getByRole('dialog', { name: 'Import Preview' }).getByRole('group', { name });
@@ -36,7 +36,7 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   for (const title of [/^Paper Lanterns \(Instrumental\)/, /^【霓虹夜话】/, /^Slow Train to Saturn/]) {
     await page.getByRole('main').getByRole('button', { name: title }).first().waitFor();
   }
-  await goTo('Library');
+  await goTo(page, 'Library');
 
   await importLink('https://space.bilibili.com/1/favlist?fid=1700301');
   await qor.toasts.waitFor('Import successful! Added 3 songs');
@@ -48,7 +48,7 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   await qor.toasts.waitFor('Added 3 tracks, Removed 1 tracks, 2 tracks unchanged');
   await button('默认收藏夹 5 tracks').waitFor();
 
-  await goTo('Home');
+  await goTo(page, 'Home');
   await page.getByRole('heading', { name: 'My Playlists' }).waitFor();
   await button('Harbour Finds 3 tracks').waitFor();
   await button('默认收藏夹 5 tracks').waitFor();
@@ -68,7 +68,7 @@ it('stops an import at Cancel, and lets it run on when its dialog is only closed
     await page.keyboard.press('Enter');
     await dialog.getByText('Parsing URL...').waitFor();
   };
-  await page.getByRole('navigation').getByText('Library').click();
+  await goTo(page, 'Library');
 
   await begin(1_700_301);
   await dialog.getByRole('button', { name: 'Cancel' }).click();
@@ -93,7 +93,7 @@ it('shows the matches although their dialog was closed, and asks for another nam
     answer = resolve;
   });
   qor.standIn.control.fail['open.spotify.com'] = { heldUntil };
-  await page.getByRole('navigation').getByText('Library').click();
+  await goTo(page, 'Library');
   await page.getByRole('button', { name: 'Import Playlist' }).first().click();
   await form.getByLabel('URL').fill('https://open.spotify.com/playlist/qorPlaylist00000000010');
   await form.getByLabel('Playlist name').fill('默认收藏夹');

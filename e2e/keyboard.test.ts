@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
@@ -15,7 +16,7 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
     await main.getByRole('button', { name: `${title} Kumo Drive YouTube` }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Add to queue' }).click();
   }
-  await page.getByRole('button', { name: 'Queue' }).click();
+  await goTo(page, 'Queue');
 
   // A click plays and leaves the space bar to the music.
   await queue.nth(1).click();

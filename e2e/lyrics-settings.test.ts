@@ -1,5 +1,6 @@
 import { expect } from 'vitest';
 import { chatService } from '../stand-in/other-services/chat-completions';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 it('sets up the lyrics sources and the chat service, and has them after a reload', async ({ qor }) => {
@@ -7,7 +8,7 @@ it('sets up the lyrics sources and the chat service, and has them after a reload
   const button = (name: string) => page.getByRole('button', { name, exact: true });
   const field = (name: string) => page.getByLabel(name, { exact: true });
   const chats = () => qor.standIn.requests.filter(({ path }) => path.endsWith('/chat/completions'));
-  await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await goTo(page, 'Settings');
   await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
   await button('Lyrics Sources').click();
   await page.getByRole('switch', { name: 'lrclib' }).click();

@@ -2,6 +2,7 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { type Song, songs } from '../stand-in/music/songs';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 const [tide, lanterns] = songs as readonly [Song, Song, ...Song[]];
@@ -14,7 +15,7 @@ const untilCurrent = (page: Page, index: number) =>
   lineOf(page, index).and(page.locator('[aria-current=true]')).waitFor();
 
 async function playTide(page: Page): Promise<Locator> {
-  await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+  await goTo(page, 'Search');
   await page.getByRole('textbox', { name: 'Search songs' }).fill(tide.title);
   await page.keyboard.press('Enter');
   const row = page.getByRole('main').getByRole('button', { name: `${tide.title} ${tide.artists[0]} Bilibili` });
@@ -32,7 +33,7 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   qor,
 }) => {
   let page = await qor.open({ viewport: { width: 1400, height: 900 } });
-  await page.getByRole('navigation').getByRole('button', { name: 'Settings' }).click();
+  await goTo(page, 'Settings');
   await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
   const row = await playTide(page);
   await button(page, 'Show details').click();
@@ -133,7 +134,7 @@ it('shows the lyrics and their window when the details of the track fail to load
   await fillLibrary(qor.folder, qor.standIn, { autoMatchLyrics: true });
   qor.standIn.control.fail = { '/api/v3/song/detail': 500, '/weapi/v3/song/detail': 500 };
   const page = await qor.open({ viewport: { width: 1400, height: 900 } });
-  await page.getByRole('navigation').getByRole('button', { name: 'Search' }).click();
+  await goTo(page, 'Search');
   await page.getByRole('textbox', { name: 'Search songs' }).fill(tide.title);
   await page.keyboard.press('Enter');
   await page

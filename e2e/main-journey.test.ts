@@ -1,5 +1,6 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
@@ -21,14 +22,16 @@ it('finds a song, plays it, puts the queue in order and goes on the next day', a
   await bar.getByRole('button', { name: 'Next' }).click();
   await hear(bar, 'Slow Train to Saturn');
 
-  await page.getByRole('button', { name: 'Queue' }).click();
+  await goTo(page, 'Queue');
   const rows = main.getByRole('button', { name: 'Kumo Drive' });
   await drag(page, rows.nth(0), rows.nth(2), 'Moved to place 3');
-  expect(await rows.allInnerTexts()).toEqual([
-    expect.stringContaining('Glass Garden'),
-    expect.stringContaining('Glass Garden (Instrumental)'),
-    expect.stringContaining('Slow Train to Saturn'),
-  ]);
+  await expect
+    .poll(() => rows.allInnerTexts())
+    .toEqual([
+      expect.stringContaining('Glass Garden'),
+      expect.stringContaining('Glass Garden (Instrumental)'),
+      expect.stringContaining('Slow Train to Saturn'),
+    ]);
   await bar.getByRole('button', { name: 'Shuffle off' }).click();
   await bar.getByRole('button', { name: 'Next' }).click();
   await hear(bar, 'Glass Garden');

@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 it('keeps what was found in playlists, which are sorted, tidied, played, renamed and deleted', async ({ qor }) => {
@@ -32,7 +33,7 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await button('Add to 1 playlists').click();
   await qor.toasts.waitFor('Added to 1 playlists');
 
-  await page.getByRole('navigation').getByText('Library').click();
+  await goTo(page, 'Library');
   await button('New Playlist').click();
   await create('Morning');
   await button('Sort Playlists').click();
@@ -52,13 +53,13 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await page.getByText('4 songs').waitFor();
   await button('Shuffle Add').click();
   await qor.toasts.waitFor('Shuffled and added 4 songs to queue');
-  await page.getByRole('navigation').getByText('Queue').click();
+  await goTo(page, 'Queue');
   await button(/Kumo Drive/)
     .first()
     .click();
   await button('Pause').waitFor();
 
-  await page.getByRole('navigation').getByText('Library').click();
+  await goTo(page, 'Library');
   await button('Evening 4 tracks').click({ button: 'right' });
   await menuItem('Edit Playlist').click();
   await page.getByLabel('Playlist name').fill('Late evening');
@@ -74,7 +75,7 @@ it('no longer counts a row as selected once it is removed', async ({ qor }) => {
   const page = await qor.open();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   const menuItem = (name: string) => page.getByRole('menuitem', { name });
-  await page.getByRole('navigation').getByText('Search').click();
+  await goTo(page, 'Search');
   await page.getByRole('search').getByRole('textbox').fill('Three Rooms');
   await page.keyboard.press('Enter');
   await button(/^Three Rooms The Night Ferry Bilibili/).click({ button: 'right' });
@@ -84,7 +85,7 @@ it('no longer counts a row as selected once it is removed', async ({ qor }) => {
   await page.keyboard.press('Enter');
   await button('Add to 1 playlists').click();
 
-  await page.getByRole('navigation').getByText('Library').click();
+  await goTo(page, 'Library');
   await button('Rooms 3 tracks').click();
   await page.getByRole('main').getByRole('button', { name: 'Expand' }).click();
   await button(/^Three Rooms/).hover();

@@ -6,6 +6,7 @@ import { platformProvider } from '../src/platform-provider';
 import { Container, overrideWithValue } from '../src/state/container';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { openTestPlatform } from '../testing/test-platform';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 it('opens a queue that follows the music with the current row at its lower edge', async ({ qor }) => {
@@ -13,7 +14,7 @@ it('opens a queue that follows the music with the current row at its lower edge'
   await followFrom(20, qor.folder);
   const page = await qor.open({ viewport: { width: 900, height: 1000 } });
   await page.getByRole('button', { name: /^Night Ferry/ }).waitFor();
-  await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  await goTo(page, 'Queue');
   const placeInList = () =>
     page.locator('.queue-row [aria-current]:visible').evaluate((row) => {
       const list = row.closest('[data-virtuoso-scroller]')?.getBoundingClientRect();

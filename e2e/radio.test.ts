@@ -4,11 +4,11 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { parseDuration } from '../src/core/formatting/duration';
 import { databaseExtension } from '../src/platform/database';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 
 const ROOM = 21_700_001;
 
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
 const untilItPlays = (page: Page) =>
   barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor();

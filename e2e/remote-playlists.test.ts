@@ -4,6 +4,7 @@ import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
 import { videos } from '../stand-in/youtube/youtube-videos';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { storeLogins } from './tools/store-logins';
 
@@ -17,9 +18,9 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
   const videoId = videos.find((video) => video.song === song)?.id;
   await storeLogins(qor);
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
-  const { button, menuItem, goTo, sheet } = handsOn(page);
+  const { button, menuItem, sheet } = handsOn(page);
 
-  await goTo('Search');
+  await goTo(page, 'Search');
   await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');
   await page.keyboard.press('Enter');
   await button(new RegExp(`^${SONG} Kumo Drive YouTube`)).hover();
@@ -53,13 +54,13 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
   expect(youtubeList?.videoIds).toEqual([videoId]);
   expect(playlists.netease.at(-1)).toMatchObject({ name: 'Morning', isPrivate: false, songIds: [song.netease.id] });
 
-  await goTo('Settings');
+  await goTo(page, 'Settings');
   await button(/^Account Management/).click();
   await page.getByRole('region', { name: 'YouTube' }).getByRole('button', { name: 'Playlists' }).click();
   await page.getByRole('checkbox', { name: 'Nothing yet' }).click();
   await button('Import Selected (1)').click();
   await qor.toasts.waitFor('Successfully imported 1 playlists');
-  await goTo('Library');
+  await goTo(page, 'Library');
   await button(/^Nothing yet/).click();
   await button(new RegExp(`^${SONG}`)).click({ button: 'right' });
   await menuItem('Remove from remote playlist').click();
@@ -75,16 +76,16 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   const asked = () => requests.filter(({ path }) => path === LIST).map(({ query }) => query.get('media_id'));
   await storeLogins(qor);
   const page = await qor.open();
-  const { button, goTo, sheet } = handsOn(page);
+  const { button, sheet } = handsOn(page);
   const row = (name: string) => page.getByRole('checkbox', { name });
-  await goTo('Settings');
+  await goTo(page, 'Settings');
   await button(/^Account Management/).click();
   await button('Playlists').click();
 
   for (const name of ['只给自己听', '深夜循环', '默认收藏夹']) await row(name).click();
   control.playlists.bilibili.splice(1, 1);
   await button('Import Selected (3)').click();
-  await qor.toasts.waitFor('Operation failed (IMPORT)');
+  await page.getByText('Operation failed (IMPORT)').waitFor();
   await page.getByRole('checkbox', { name: '默认收藏夹', checked: true, disabled: true }).waitFor();
   expect(asked()).toEqual(['1700301', '1700302']);
 
@@ -100,7 +101,7 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   await sheet('Select Playlists').waitFor({ state: 'hidden' });
   answer();
   await page.getByRole('heading', { name: 'Account Management' }).waitFor();
-  await goTo('Library');
+  await goTo(page, 'Library');
   await button(/^默认收藏夹/).waitFor();
   expect(await button(/^只给自己听/).count()).toBe(0);
 });
@@ -110,9 +111,9 @@ it('removes of a selection what the service gives up, and says how much that was
   await fillLibrary(qor.folder, qor.standIn);
   await storeLogins(qor);
   const page = await qor.open({ viewport: { width: 900, height: 1100 } });
-  const { button, menuItem, goTo } = handsOn(page);
+  const { button, menuItem } = handsOn(page);
   const [kept = expect.unreachable(), ...others] = songs.slice(0, 3);
-  await goTo('Library');
+  await goTo(page, 'Library');
   await button(/^默认收藏夹/).click();
   await button(new RegExp(`^${kept.title}`)).hover();
   await page.mouse.down();
@@ -134,7 +135,6 @@ function handsOn(page: Page) {
   return {
     button: (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' }).first(),
     menuItem: (name: string) => page.getByRole('menuitem', { name }),
-    goTo: (name: string) => page.getByRole('navigation').getByRole('button', { name }).click(),
     sheet: (name: string) => page.getByRole('dialog', { name }),
   };
 }

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { untilStill } from './tools/until-still';
@@ -10,7 +11,7 @@ const searchRequests = (qor: Qor) => qor.standIn.requests.filter(({ path }) => p
 
 /** Finds two pages of songs. */
 async function search(page: Page): Promise<void> {
-  await page.getByRole('navigation').getByText('Search').click();
+  await goTo(page, 'Search');
   await page.getByRole('button', { name: 'YouTube' }).click();
   await page.getByRole('search').getByRole('textbox').fill('a e i o');
   await page.keyboard.press('Enter');

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
+import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { untilStill } from './tools/until-still';
 
-const goTo = (page: Page, name: string) => page.getByRole('navigation').getByRole('button', { name }).click();
 const tile = (page: Page, start: string) => page.getByRole('main').getByRole('button', { name: RegExp(`^${start}`) });
 const choice = (page: Page, name: string) => page.getByRole('menuitemradio', { name });
 const titleColor = (page: Page) =>

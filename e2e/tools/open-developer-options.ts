@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
 import type { Texts } from '../../src/i18n/zh-cn';
+import { goTo } from './go-to';
 
 /** Goes to the developer options as a person does: by seven taps on the version. */
 export async function openDeveloperOptions(page: Page, { nav, settings }: Texts): Promise<void> {
-  await page.getByRole('navigation').getByRole('button', { name: nav.settings }).click();
+  await goTo(page, nav.settings);
   const version = page.getByRole('button', { name: new RegExp(`^${settings.version.title} v`) });
   // At the lower edge, where the toasts come up.
   await version.evaluate((tile) => tile.scrollIntoView({ block: 'end' }));

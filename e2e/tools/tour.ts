@@ -2,6 +2,7 @@ import { basename } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { Texts } from '../../src/i18n/zh-cn';
 import { fillLibrary } from '../../stand-in/demo/demo-library';
+import { goTo } from './go-to';
 import type { Qor } from './qor';
 
 /** Leads past the views of one subject. It begins in a new window on the library of the demonstration. */
@@ -55,7 +56,7 @@ export async function takeTour(tour: Tour, qor: Qor, { locale, texts, look }: Vi
       await page.keyboard.press('Escape');
       await overlay.waitFor({ state: 'hidden' });
     },
-    goTo: (name) => page.getByRole('navigation').getByRole('button', { name }).click(),
+    goTo: (name) => goTo(page, name),
     button: (name) => page.getByRole('button', { name }).first(),
     menuItem: (name) => page.getByRole('menuitem', { name }),
     dialog: (name) => page.getByRole('dialog', { name }),
