@@ -107,6 +107,23 @@ it('plays every track once while it is shuffled, also those that came and went m
   expect(played.sort().join('')).toBe('abcdefghijwxyz'.replace(leaves ?? '', ''));
 });
 
+it.each<[how: string, empty: (queue: QueueManager) => Promise<void>]>([
+  ['cleared', (queue) => queue.clear()],
+  ['emptied track by track', (queue) => queue.removeAt(0)],
+])('plays all that is put into a shuffled queue that was %s, from its first track on', async (_, empty) => {
+  const { queue } = await queueOf('a');
+  await queue.setShuffle(true);
+  await empty(queue);
+  const added = 'abcdefghijklmnopqrstuvwxyz';
+  await queue.addAll(tracks(added));
+  if (!queue.currentTrack) queue.setCurrentIndex(0);
+  const played = [queue.currentTrack?.title];
+  while (queue.moveToNext()) played.push(queue.currentTrack?.title);
+  expect(played.sort().join('')).toBe(added);
+  // Else the library closes while the places are still being saved.
+  await queue.clear();
+});
+
 it('puts the current track first when the list itself is shuffled', async () => {
   const { queue } = await queueOf('abcdefghij', 7);
   await queue.shuffle();

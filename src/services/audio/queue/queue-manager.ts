@@ -324,6 +324,7 @@ export class QueueManager {
     this.#tracks = [...this.#tracks.slice(0, index), ...tracks, ...this.#tracks.slice(index)];
     if (hadCurrent && this.#currentIndex >= index) this.#currentIndex += tracks.length;
     this.#order?.insert(index, tracks.length);
+    if (!hadCurrent && this.currentTrack) this.#order?.moveTo(this.#currentIndex);
     await this.#publish();
   }
 

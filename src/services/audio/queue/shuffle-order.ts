@@ -34,7 +34,9 @@ export class ShuffleOrder {
     return this.#indices.slice(this.#indices.indexOf(index));
   }
 
+  /** While nothing has played, the entry becomes the first: else all that stands before it would be left out. */
   moveTo(index: number): void {
+    if (this.#position < 0) this.#indices = [index, ...this.#indices.filter((other) => other !== index)];
     this.#position = this.#indices.indexOf(index);
   }
 
