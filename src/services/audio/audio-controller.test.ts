@@ -184,6 +184,22 @@ it.each<[situation: string, setUp: (player: TestPlayer) => Promise<unknown>, nex
   }
 });
 
+it('looks for the end of a track only while one plays', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.controller.pause();
+  const look = vi.spyOn(player.audio, 'durationMs', 'get');
+  await player.clock.advance(5000);
+  expect(look).not.toHaveBeenCalled();
+
+  // This end is never reported.
+  await player.controller.play();
+  await player.controller.setLoopMode('one');
+  look.mockReturnValue(2000);
+  await player.clock.advance(3000);
+  expect(player.played).toBe('aa');
+});
+
 it('repeats one track until told otherwise', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');
@@ -409,6 +425,18 @@ it('grows a Mix before it ends, and keeps it a Mix after a track in between', as
   await player.finish(player.controller.playTemporary(testTrack('x')));
   await player.until(() => player.played.startsWith('axabcdef'));
   expect(player.queue.queue.map(({ title }) => title).join('')).toBe('abcdefghijklmnop');
+});
+
+it('ends a Mix with the last of its tracks that is taken out, also for the next run', async () => {
+  const before = await openTestPlayer({ fetchMixTracks: () => new Promise(() => {}) });
+  await before.finish(before.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('ab')));
+  await before.controller.removeFromQueue(1);
+  expect(before.queue.isMixMode).toBe(true);
+  await before.controller.removeFromQueue(0);
+  expect(await before.controller.addToQueue(testTracks('x'))).toBe(1);
+  before.controller.dispose();
+  const player = await openTestPlayer({ library: before.library });
+  expect(player.queue).toMatchObject({ isMixMode: false, queueTrack: { title: 'x' } });
 });
 
 it('goes on after a track in between while the end of a Mix still waits for more', async () => {

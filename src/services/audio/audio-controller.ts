@@ -107,7 +107,7 @@ export class AudioController {
   /** While a track loads, only the last seek counts; it is applied once the track plays. */
   seekTo(positionMs: number): Promise<void> {
     return this.#run(`seekTo ${positionMs}`, async () => {
-      this.#parts.watchdog.cancel();
+      this.#parts.watchdog.countAnew();
       await this.#parts.playback.seekTo(positionMs);
     });
   }
@@ -201,6 +201,8 @@ export class AudioController {
   }
 
   removeFromQueue(index: number): Promise<boolean> {
+    // A Mix without tracks could neither grow nor be left.
+    if (this.#isMix && index === 0 && this.#queue.tracks.length === 1) return this.clearQueue();
     return this.#change(() => this.#queueCommands.removeAt(index));
   }
 

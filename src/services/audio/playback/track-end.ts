@@ -1,5 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Clock, Timer } from '../../../platform/clock';
+import type { Unsubscribe } from '../../../state/stream';
 import type { QorAudioService } from '../back-ends/audio-service';
 import type { MixSessionCoordinator } from '../queue/mix-session-coordinator';
 import type { QueueManager } from '../queue/queue-manager';
@@ -31,6 +32,7 @@ export interface TrackEndOptions {
 /** Decides what follows when a track has ended, and notices ends that the back end does not report. */
 export class TrackEnd {
   readonly #options: TrackEndOptions;
+  #unsubscribe: Unsubscribe | null = null;
   #checks: Timer | null = null;
   #checksAtEnd = 0;
   /** What has ended and is not followed by anything yet. */
@@ -41,11 +43,12 @@ export class TrackEnd {
   }
 
   start(): void {
-    this.#checks = this.#options.clock.every(CHECK_PERIOD_MS, () => this.#check());
+    this.#unsubscribe = this.#options.audio.playerStateStream.listen(({ playing }) => this.#setChecking(playing));
   }
 
   dispose(): void {
-    this.#checks?.cancel();
+    this.#unsubscribe?.();
+    this.#setChecking(false);
   }
 
   /** An end counts only for a track that plays: not while one loads or waits for the network. */
@@ -107,10 +110,19 @@ export class TrackEnd {
     return requestId !== playback.requestId || queueWalker.next({ isUnattended: true });
   }
 
+  #setChecking(isChecking: boolean): void {
+    if (isChecking) {
+      this.#checks ??= this.#options.clock.every(CHECK_PERIOD_MS, () => this.#check());
+    } else {
+      this.#checks?.cancel();
+      this.#checks = null;
+    }
+  }
+
   #check(): void {
     const { audio, nextMedia } = this.#options;
     const { durationMs, positionMs } = audio;
-    if (!this.isExpected || !audio.isPlaying || durationMs === null || durationMs < 1) return;
+    if (!this.isExpected || durationMs === null || durationMs < 1) return;
     if (durationMs - positionMs > END_MS) {
       this.#checksAtEnd = 0;
       return;

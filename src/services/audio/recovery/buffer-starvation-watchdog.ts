@@ -22,6 +22,13 @@ export class BufferStarvationWatchdog {
     else this.#timer ??= this.#clock.after(PATIENCE_MS, () => this.#bark());
   }
 
+  /** Playback waits for other data now. A back end that waited already does not say so again. */
+  countAnew(): void {
+    const isStarving = this.#timer !== null;
+    this.cancel();
+    this.update(isStarving);
+  }
+
   cancel(): void {
     this.#timer?.cancel();
     this.#timer = null;

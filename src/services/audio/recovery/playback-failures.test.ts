@@ -171,6 +171,20 @@ it.each([
   expect(await player.history()).toBe('a');
 });
 
+it('gets over data that stays away, also when the person seeks meanwhile', async () => {
+  const player = await openTestPlayer({
+    media: (address) => (address === 'a#1' ? { breaks: { atMs: 5000, with: 'stall' } } : {}),
+  });
+  await player.playAll('a');
+  await player.until(() => player.state.isBuffering);
+  await player.clock.advance(10_000);
+  await player.controller.seekTo(7000);
+  await player.clock.advance(14_000);
+  expect(player.sound.played).toEqual(['a#1']);
+  await player.until(() => player.state.positionMs > 7000);
+  expect(player.sound.played).toEqual(['a#1', 'a#2']);
+});
+
 it('ends when a queue that repeats holds nothing that can be played', async () => {
   const player = await openTestPlayer({ resolve: () => Promise.reject(unavailable) });
   await player.controller.setLoopMode('all');
