@@ -54,7 +54,8 @@ export function DestinationButton({ destination, label, isSelected, onSelect }: 
         className="pill"
         sx={{
           display: 'flex',
-          px: 2,
+          justifyContent: 'center',
+          width: 'min(56px, 100%)',
           py: 0.5,
           borderRadius: RADIUS.pill,
           transition: 'background-color 200ms',
