@@ -4,6 +4,8 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { useIsOpenedAbove, useNavigation } from '../../navigation/navigation';
 
+const ROW = { display: 'flex', alignItems: 'center', gap: 0.5 } as const;
+
 export interface PageHeaderProps {
   /** A text, or a view such as a search field. */
   readonly title: ReactNode;
@@ -34,6 +36,10 @@ export function PageHeader({ title, actions, leading, isRaised = false, children
     return () => page?.removeEventListener('scroll', watch, { capture: true });
   }, []);
 
+  const start = leading ?? (isAbove && <BackButton />);
+  const isText = typeof title === 'string';
+  // Sides of equal width keep a text in the middle, as far as their buttons leave room for it.
+  const side = isText ? { ...ROW, flex: '1 0 0' } : { display: 'contents' };
   return (
     <Box
       component="header"
@@ -46,18 +52,16 @@ export function PageHeader({ title, actions, leading, isRaised = false, children
         transition: 'background-color 200ms',
       }}
     >
-      <Box
-        sx={{ display: 'flex', alignItems: 'center', gap: 0.5, minHeight: 56, pl: isAbove || leading ? 0.5 : 2, pr: 1 }}
-      >
-        {leading ?? (isAbove && <BackButton />)}
-        {typeof title === 'string' ? (
-          <Typography variant="h6" component="h1" noWrap sx={{ flex: 1, minWidth: 0 }}>
+      <Box sx={{ ...ROW, minHeight: 56, pl: start || isText ? 0.5 : 2, pr: 1 }}>
+        <Box sx={side}>{start}</Box>
+        {isText ? (
+          <Typography variant="h6" component="h1" noWrap>
             {title}
           </Typography>
         ) : (
           <Box sx={{ flex: 1, minWidth: 0 }}>{title}</Box>
         )}
-        {actions}
+        <Box sx={{ ...side, justifyContent: 'flex-end' }}>{actions}</Box>
       </Box>
       {children}
     </Box>
