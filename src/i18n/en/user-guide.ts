@@ -130,7 +130,7 @@ export const userGuide: Texts['userGuide'] = {
     lyricsAiDesc: 'After setting an API endpoint, AI can parse video titles or help choose from candidate lyrics',
     desktopLyrics: 'Desktop lyrics window',
     desktopLyricsDesc:
-      'Desktop can open a separate lyrics window with pin, transparent, single-line/full, offset, and style controls',
+      'Desktop can open a separate lyrics window with transparent, single-line/full, offset, and style controls',
     downloadSync: 'Sync local files after download',
     downloadSyncDesc:
       'The Downloaded page can rescan the download folder and reconnect files that were moved manually or already exist',

@@ -119,7 +119,7 @@ export const userGuide = {
     lyricsAi: 'AI 歌词匹配',
     lyricsAiDesc: '设置 API 端点后，可用 AI 解析视频标题，或从候选歌词中辅助选择',
     desktopLyrics: '桌面歌词窗',
-    desktopLyricsDesc: '桌面端可开启独立歌词窗，支持置顶、透明、单行/完整歌词、偏移与样式设置',
+    desktopLyricsDesc: '桌面端可开启独立歌词窗，支持透明、单行/完整歌词、偏移与样式设置',
     downloadSync: '下载后可同步本机文件',
     downloadSyncDesc: '已下载页可重新扫描下载目录，重新关联手动移动或已存在的文件',
     backup: '数据备份与还原',

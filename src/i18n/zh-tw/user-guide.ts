@@ -121,7 +121,7 @@ export const userGuide: Texts['userGuide'] = {
     lyricsAi: 'AI 歌詞匹配',
     lyricsAiDesc: '設定 API 端點後，可用 AI 解析影片標題，或從候選歌詞中輔助選擇',
     desktopLyrics: '桌面歌詞窗',
-    desktopLyricsDesc: '桌面端可開啟獨立歌詞窗，支援置頂、透明、單行/完整歌詞、偏移與樣式設定',
+    desktopLyricsDesc: '桌面端可開啟獨立歌詞窗，支援透明、單行/完整歌詞、偏移與樣式設定',
     downloadSync: '下載後可同步本機檔案',
     downloadSyncDesc: '已下載頁可重新掃描下載目錄，重新關聯手動移動或已存在的檔案',
     backup: '資料備份與還原',

@@ -1,6 +1,5 @@
 import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import { Accordion, AccordionDetails, AccordionSummary, Box, Typography } from '@mui/material';
-import { userMessageFor } from '../../../../core/errors/user-message';
 import { useTexts } from '../../../../i18n/use-texts';
 import type { License } from '../../../../platform/licenses';
 import { appVersionProvider } from '../../../../providers/system/app-version';
@@ -27,7 +26,7 @@ export function LicensesPage() {
       {licenses.status === 'error' && (
         <ErrorDisplay
           type="general"
-          message={userMessageFor(licenses.error)}
+          message={t.general.loadFailed}
           onRetry={() => container.invalidate(licensesProvider)}
         />
       )}
