@@ -19,13 +19,13 @@ export function parseBackupDate(text: string): Date | null {
     match;
   const days = [Number(year), Number(month) - 1, Number(day)] as const;
   const time = [Number(hours), Number(minutes), Number(seconds), Number(fraction.slice(0, 3).padEnd(3, '0'))] as const;
-  // The constructor would take the years below 100 for those after 1900.
-  const date = new Date(2000, 0, 1, 12);
+  const date = new Date(...days, ...time);
   if (utc || sign) {
     const offsetMinutes = (sign === '-' ? -1 : 1) * (Number(zoneHours ?? 0) * 60 + Number(zoneMinutes ?? 0));
     date.setUTCFullYear(...days);
     date.setTime(date.setUTCHours(...time) - offsetMinutes * 60_000);
-  } else {
+  } else if (days[0] < 100) {
+    // The constructor takes these years for those after 1900.
     date.setFullYear(...days);
     date.setHours(...time);
   }

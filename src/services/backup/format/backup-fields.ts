@@ -92,6 +92,8 @@ export function record<T extends object>(
   fields: { readonly [Key in keyof T]: Field<T[Key]> },
 ): Field<Readonly<T>, JsonObject> {
   const keys = Object.keys(fields) as (keyof T & string)[];
+  // An object that gets many keys one by one becomes a slow table. A copy of this one has them all from the start.
+  const blank = Object.fromEntries(keys.map((key) => [key, null]));
   return {
     toJson(value) {
       const json: Record<string, unknown> = {};
@@ -103,7 +105,7 @@ export function record<T extends object>(
     },
     fromJson(json, ownKey) {
       if (!isJsonObject(json)) refuse(ownKey, 'an object');
-      const value: Partial<T> = {};
+      const value = { ...blank } as Partial<T>;
       for (const key of keys) value[key] = fields[key].fromJson(json[key], key);
       return value as T;
     },
