@@ -30,7 +30,8 @@ function OpenApp() {
   useWatch(imageCacheLimitProvider);
   return (
     <AppThemeScope choices={theme}>
-      <BrowserRouter>
+      {/* As a transition, a change of page would begin anew at each tick of the music and of the downloads. */}
+      <BrowserRouter useTransitions={false}>
         <NavigationScope>
           <DialogHost>
             <AppShell />
