@@ -16,6 +16,7 @@ import { benchSound } from './playback/sound';
 import { benchDeveloperTools } from './program/developer-tools';
 import { benchGround } from './program/ground';
 import { benchPages } from './program/pages';
+import { benchProcessor } from './program/processor';
 import { benchStart } from './program/start';
 import type { Print } from './tools/timing';
 
@@ -37,6 +38,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   lyrics: benchLyrics,
   pages: benchPages,
   playlists: benchPlaylists,
+  processor: benchProcessor,
   queue: benchQueue,
   radio: benchRadio,
   sound: benchSound,

@@ -1,24 +1,45 @@
 import type { Page } from 'playwright-core';
-import { measureInQor, queueSongs } from '../tools/prepared-library';
+import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import { LyricsMatch } from '../../src/data/models/lyrics-match';
+import { Track } from '../../src/data/models/track';
+import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
+import { QueueRepository } from '../../src/data/repositories/queue-repository';
+import type { Song } from '../../stand-in/music/songs';
+import { type Library, measureInQor, playableSongs } from '../tools/prepared-library';
+import { residentMemory } from '../tools/resident-memory';
 import type { Print } from '../tools/timing';
 
 const ROUNDS = 5;
 const TRACKS_A_ROUND = 50;
 
-/** What the page keeps of the tracks that it has played. The first round fills its caches. */
+/** The songs with words, from all services. None follows itself, so that what is shown tells which one plays. */
+const queued = (['bilibili', 'youtube', 'netease'] as const).flatMap((service) =>
+  playableSongs.filter(({ lyrics }) => lyrics.length > 0).map((song) => ({ song, track: trackOf(song, service) })),
+);
+
+/** What is kept of the tracks that were played, each with its lyrics and details. The first round fills the caches. */
 export async function benchEndurance(print: Print): Promise<void> {
-  await measureInQor(queueSongs, async (page) => {
-    for (let round = 1; round <= ROUNDS; round += 1) {
-      for (let track = 0; track < TRACKS_A_ROUND; track += 1) await playNext(page);
-      print(`after ${round * TRACKS_A_ROUND} tracks: ${await memory(page)}`);
+  await measureInQor(queueSongsWithLyrics, async (page, qor) => {
+    await page.setViewportSize({ width: 1600, height: 900 });
+    await page.getByRole('button', { name: 'Show details' }).click();
+    await page.getByRole('button', { name: 'Open player' }).click();
+    for (let played = 1; played <= ROUNDS * TRACKS_A_ROUND; played += 1) {
+      await playNext(page, queued[played % queued.length]?.song);
+      if (played % TRACKS_A_ROUND > 0) continue;
+      print(`after ${played} tracks: ${await memory(page)}; host ${residentMemory([qor.hostProcessId])}`);
     }
   });
 }
 
-async function playNext(page: Page): Promise<void> {
-  const button = page.getByRole('button', { name: 'Next' });
-  await button.click();
-  await page.getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor();
+async function playNext(page: Page, song: Song | undefined): Promise<void> {
+  const firstLine = song?.lyrics[0]?.text;
+  if (!song || !firstLine) throw new Error('The stand-in has no song with lyrics');
+  const player = page.getByRole('dialog', { name: 'Now playing' });
+  await player.getByRole('button', { name: 'Next' }).click();
+  await player.getByRole('group', { name: 'Lyrics' }).getByText(firstLine).first().waitFor();
+  // The panel lies below the player. It has the title from the service.
+  await page.locator('aside').getByText(song.title).first().waitFor();
+  await player.getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor();
 }
 
 async function memory(page: Page): Promise<string> {
@@ -28,5 +49,28 @@ async function memory(page: Page): Promise<string> {
   const { metrics } = await session.send('Performance.getMetrics');
   await session.detach();
   const metric = (name: string) => metrics.find((candidate) => candidate.name === name)?.value ?? Number.NaN;
-  return `${(metric('JSHeapUsedSize') / 1024 / 1024).toFixed(1)} MiB, ${metric('Nodes')} elements`;
+  const heap = `${(metric('JSHeapUsedSize') / 1024 / 1024).toFixed(1)} MiB`;
+  return `${heap}, ${metric('Nodes')} elements, ${metric('JSEventListeners')} listeners`;
+}
+
+function trackOf({ bilibili, youtube, netease }: Song, sourceType: 'bilibili' | 'youtube' | 'netease'): Track {
+  const source = {
+    bilibili: { sourceId: bilibili.bvid, cid: bilibili.parts[0]?.cid ?? null },
+    youtube: { sourceId: youtube.id },
+    netease: { sourceId: `${netease.id}` },
+  };
+  return new Track({ sourceType, title: 'Queued', ...source[sourceType] });
+}
+
+async function queueSongsWithLyrics({ database }: Library): Promise<void> {
+  const queues = new QueueRepository(database);
+  const queue = await queues.getOrCreate();
+  queue.trackIds = await database.collection(trackSchema).putMany(queued.map(({ track }) => track));
+  queue.loopMode = 'all';
+  await queues.save(queue);
+  for (const { song, track } of queued) {
+    await new LyricsRepository(database).save(
+      new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'netease', externalId: `${song.netease.id}` }),
+    );
+  }
 }

@@ -1,17 +1,10 @@
 import type { Page } from 'playwright-core';
-import { trackSchema } from '../../src/data/database/schemas/track-schema';
-import { LyricsMatch } from '../../src/data/models/lyrics-match';
-import { Track } from '../../src/data/models/track';
-import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
-import { QueueRepository } from '../../src/data/repositories/queue-repository';
-import { LyricsCacheService } from '../../src/services/lyrics/cache/lyrics-cache-service';
-import { LyricsResult } from '../../src/services/lyrics/lyrics-result';
-import { type Library, measureInQor, playableSongs } from '../tools/prepared-library';
+import { type Library, measureInQor } from '../tools/prepared-library';
 import { median, type Print } from '../tools/timing';
+import { queueWordySong } from '../tools/wordy-song';
 
 /** Out of step with the player's reports. */
 const LINE_EVERY_MS = 730;
-const LINES = 280;
 const MEASURED_LINES = 12;
 /** They are left to what was pressed before. */
 const SKIPPED_LINES = 2;
@@ -24,7 +17,8 @@ interface Following {
 
 /** How punctually lines change, and what following them does to the frames: in the player and in the lyrics window. */
 export async function benchLyrics(print: Print): Promise<void> {
-  await measureInQor(queueWordySong, async (page) => {
+  const fill = (library: Library) => queueWordySong(library, LINE_EVERY_MS);
+  await measureInQor(fill, async (page) => {
     const button = (name: string) => page.getByRole('button', { name, exact: true });
     const player = page.getByRole('dialog', { name: 'Now playing' });
     const setSpeed = async (speed: string) => {
@@ -121,23 +115,4 @@ function follow({ count, skip, everyMs }: Record<'count' | 'skip' | 'everyMs', n
     });
     observer.observe(document.body, { subtree: true, attributeFilter: ['aria-current'] });
   });
-}
-
-/** Each line begins with its number. */
-async function queueWordySong({ database, platform }: Library): Promise<void> {
-  const track = new Track({ sourceType: 'netease', sourceId: `${playableSongs[0]?.netease.id}`, title: 'Wordy' });
-  const queues = new QueueRepository(database);
-  const queue = await queues.getOrCreate();
-  queue.trackIds = await database.collection(trackSchema).putMany([track]);
-  await queues.save(queue);
-
-  const syncedLyrics = Array.from({ length: LINES }, (_, index) => {
-    const time = new Date(index * LINE_EVERY_MS).toISOString().slice(14, 23);
-    return `[${time}]${index} 潮汐把你的名字写了又擦`;
-  }).join('\n');
-  const cache = new LyricsCacheService(platform, async () => 50);
-  await cache.put(track.uniqueKey, LyricsResult.of({ id: '1', source: 'lrclib', syncedLyrics }));
-  await new LyricsRepository(database).save(
-    new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: '1' }),
-  );
 }

@@ -1,8 +1,8 @@
-import { execFileSync } from 'node:child_process';
 import type { JSHandle, Page } from 'playwright-core';
 import { LiveRoom } from '../../src/data/models/live-room';
 import { RadioRepository } from '../../src/data/repositories/radio-repository';
 import { type Library, measureInQor } from '../tools/prepared-library';
+import { residentMemory } from '../tools/resident-memory';
 import { median, type Print } from '../tools/timing';
 
 const ROOMS = [21_700_001, 21_700_002];
@@ -67,11 +67,6 @@ async function rendererProcessIds(page: Page): Promise<number[]> {
   const processes = await session?.send('SystemInfo.getProcessInfo');
   await session?.detach();
   return (processes?.processInfo ?? []).filter(({ type }) => type === 'renderer').map(({ id }) => id);
-}
-
-function residentMemory(processIds: readonly (number | undefined)[]): string {
-  const kibibytes = execFileSync('ps', ['-o', 'rss=', '-p', processIds.join()], { encoding: 'utf8' }).split('\n');
-  return `${(kibibytes.reduce((sum, line) => sum + Number(line), 0) / 1024).toFixed(0)} MiB`;
 }
 
 async function addStations({ database }: Library): Promise<void> {
