@@ -2,42 +2,12 @@ import { Box } from '@mui/material';
 import type { ReactNode } from 'react';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useWatch } from '../../../state/react';
+import { EqualizerBars } from './equalizer-bars';
 
-/** Three bars in the colour of the text around them, which swing while the music does not rest. */
+/** Bars that swing while the music does not rest. */
 export function NowPlayingIndicator({ size }: { size: number }) {
   const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying);
   return <EqualizerBars size={size} isSwinging={isPlaying} />;
-}
-
-export function EqualizerBars({ size, isSwinging }: { size: number; isSwinging: boolean }) {
-  return (
-    <Box
-      aria-hidden
-      sx={{
-        width: size,
-        height: size,
-        display: 'flex',
-        alignItems: 'center',
-        justifyContent: 'center',
-        gap: `${0.08 * size}px`,
-        '@keyframes swing': { from: { transform: 'scaleY(0.5)' }, to: { transform: 'scaleY(0.9)' } },
-      }}
-    >
-      {[0, 1, 2].map((bar) => (
-        <Box
-          key={bar}
-          sx={{
-            width: 0.18 * size,
-            height: 0.7 * size,
-            borderRadius: '2px',
-            bgcolor: 'currentColor',
-            animation: `swing 800ms ${bar * 320 - 1600}ms ease-in-out infinite alternate`,
-            animationPlayState: isSwinging ? 'running' : 'paused',
-          }}
-        />
-      ))}
-    </Box>
-  );
 }
 
 export interface NowPlayingCoverOverlayProps {

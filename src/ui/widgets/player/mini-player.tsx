@@ -2,7 +2,7 @@ import { Box, Typography } from '@mui/material';
 import { formatDuration } from '../../../core/formatting/duration';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { currentTrackProvider } from '../../../providers/audio/player-selectors';
-import { expectedDurationMs } from '../../../services/audio/player-state';
+import { shownProgressProvider } from '../../../providers/audio/shown-progress';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { TrackThumbnail } from '../images/track-thumbnail';
@@ -54,8 +54,8 @@ function PlayPause() {
 
 function Times() {
   const times = useWatch(
-    audioControllerProvider,
-    (state) => `${formatDuration(state.positionMs)} / ${formatDuration(expectedDurationMs(state))}`,
+    shownProgressProvider,
+    ({ positionMs, durationMs }) => `${formatDuration(positionMs)} / ${formatDuration(durationMs)}`,
   );
   return (
     <Typography

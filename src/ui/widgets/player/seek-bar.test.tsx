@@ -4,6 +4,7 @@ import { createRoot, type Root } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Track } from '../../../data/models/track';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
+import { isPageVisibleProvider } from '../../../providers/system/page-visibility';
 import { initialPlayerState, type PlayerState } from '../../../services/audio/player-state';
 import { Container, override, overrideWithValue } from '../../../state/container';
 import { Notifier } from '../../../state/notifier';
@@ -44,6 +45,7 @@ beforeEach(() => {
         audioControllerProvider,
         provider('state', (ref) => ref.watch(playerProvider)),
       ),
+      overrideWithValue(isPageVisibleProvider, true),
       overrideWithValue(audioControllerProvider.notifier, { seekToProgress } as never),
     ],
   });

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { expectedDurationMs, playbackProgress } from '../../../services/audio/player-state';
+import { shownProgressProvider } from '../../../providers/audio/shown-progress';
+import { playbackProgress } from '../../../services/audio/player-state';
 import { useContainer, useWatch } from '../../../state/react';
 
 interface Choice {
@@ -27,12 +28,7 @@ export interface Seeking {
 /** The state of a bar that shows playback and moves it. Playback moves once, when the choice is made. */
 export function useSeeking(): Seeking {
   const container = useContainer();
-  const { durationMs, positionMs, progress, trackKey } = useWatch(audioControllerProvider, (state) => ({
-    durationMs: expectedDurationMs(state),
-    positionMs: state.positionMs,
-    progress: within01(playbackProgress({ ...state, durationMs: expectedDurationMs(state) })),
-    trackKey: state.playingTrack?.uniqueKey,
-  }));
+  const { durationMs, positionMs, trackKey } = useWatch(shownProgressProvider);
   const [latest, setChoice] = useState<Choice | null>(null);
   const choice = latest?.trackKey === trackKey ? latest : null;
 
@@ -45,7 +41,7 @@ export function useSeeking(): Seeking {
   return {
     durationMs,
     positionMs: choice ? Math.round(durationMs * choice.fraction) : positionMs,
-    fraction: choice?.fraction ?? progress,
+    fraction: choice?.fraction ?? within01(playbackProgress({ positionMs, durationMs })),
     isChoosing: choice?.isMade === false,
     choose: (fraction) => setChoice({ fraction: within01(fraction), trackKey, isMade: false }),
     seek: (fraction) => void seek(fraction),

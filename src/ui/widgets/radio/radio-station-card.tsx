@@ -6,8 +6,9 @@ import { radioControllerProvider } from '../../../providers/radio/radio-controll
 import { isStationLive } from '../../../services/radio/radio-state';
 import { useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
+import { EqualizerBars } from '../badges/equalizer-bars';
 import { LiveBadge } from '../badges/live-badge';
-import { EqualizerBars, NowPlayingCoverOverlay } from '../badges/now-playing-indicator';
+import { NowPlayingCoverOverlay } from '../badges/now-playing-indicator';
 import { rowFocus } from '../gestures/row-focus';
 import { RadioCoverImage } from '../images/radio-cover-image';
 

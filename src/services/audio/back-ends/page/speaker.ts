@@ -26,7 +26,11 @@ export class Speaker {
   constructor(clock: Clock, open = openOutput) {
     this.#clock = clock;
     this.#open = open;
-    this.#opening = clock.after(OPENS_AFTER_MS, () => void this.#output);
+    this.#opening = clock.after(OPENS_AFTER_MS, () => {
+      if (this.#opened) return;
+      // An open output is fed with silence, a hundred times a second.
+      void this.#output.context.suspend();
+    });
   }
 
   /** Has to come before the element plays. */
