@@ -2,6 +2,17 @@ import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { packageLicenses } from './scripts/package-licenses.ts';
 
+/**
+ * The first screen comes in a few pieces, which the browser reads side by side. Each takes what it imports and no
+ * earlier one has. Else it is cut up by which pages share what, and small pieces compress badly.
+ */
+const firstScreen = [
+  { name: 'start', tags: ['$initial' as const] },
+  { name: 'react', test: /node_modules[\\/]react-dom[\\/]/ },
+  { name: 'player', test: /src[\\/]providers[\\/]audio[\\/]audio-controller\.ts$/ },
+  { name: 'views', test: /src[\\/]views\.tsx$/ },
+];
+
 /** The page. The tools of those who work on QOR are built with it too, for Node.js. */
 export default defineConfig(({ isSsrBuild: isTool }) => ({
   plugins: [react(), !isTool && packageLicenses()],
@@ -15,8 +26,7 @@ export default defineConfig(({ isSsrBuild: isTool }) => ({
       output: {
         // People read the log's stack traces. The names of functions too would cost a start 14 kB more.
         minify: { mangle: { keepNames: { class: true, function: false } } },
-        // In one piece. Else it is cut up by which pages share what, and small pieces compress badly.
-        codeSplitting: isTool || { groups: [{ name: 'start', tags: ['$initial'] }] },
+        codeSplitting: isTool || { groups: firstScreen },
       },
       // It doesn't say itself that what nobody uses of it can be left out.
       treeshake: { moduleSideEffects: [{ test: /material-color-utilities/, sideEffects: false }] },

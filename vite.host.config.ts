@@ -3,6 +3,8 @@ import { defineConfig } from 'vite';
 /** The host process and what runs on its worker threads. */
 export default defineConfig({
   publicDir: false,
+  // Node.js takes longer to find their many files than to read them in one. The others are compiled, or optional.
+  ssr: { noExternal: ['ws', 'capnweb'], external: ['bufferutil', 'utf-8-validate'] },
   build: {
     ssr: true,
     outDir: 'dist/host',

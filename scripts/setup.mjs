@@ -3,7 +3,7 @@
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { dirname, join, sep } from 'node:path';
 import { fileURLToPath } from 'node:url';
 
 export const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
@@ -113,18 +113,16 @@ function read(path) {
   return existsSync(file) ? readFileSync(file, 'utf8') : '';
 }
 
-/** Changes when a file comes, goes or is written. */
+/** Changes when a file comes, goes or is written. Every start waits for it. */
 function fingerprint(paths) {
-  const hash = createHash('sha256');
-  for (const path of paths) {
-    const start = join(projectFolder, path);
-    const files = statSync(start).isDirectory()
-      ? readdirSync(start, { recursive: true }).map((name) => join(start, name))
-      : [start];
-    for (const file of files.sort()) {
-      const { size, mtimeMs } = statSync(file);
-      hash.update(`${file} ${size} ${mtimeMs}\n`);
-    }
-  }
-  return hash.digest('hex');
+  const stamps = paths.flatMap((path) => stampsOf(join(projectFolder, path)));
+  return createHash('sha256').update(stamps.join('\n')).digest('hex');
+}
+
+/** Tests are not built. */
+function stampsOf(path) {
+  if (/\.test\.tsx?$/.test(path)) return [];
+  const stats = statSync(path);
+  if (!stats.isDirectory()) return [`${path} ${stats.size} ${stats.mtimeMs}`];
+  return readdirSync(path).flatMap((name) => stampsOf(path + sep + name));
 }

@@ -1,5 +1,3 @@
-import { createRoot } from 'react-dom/client';
-import { App } from './app';
 import { databaseProvider } from './data/database/database-provider';
 import { Settings } from './data/models/settings';
 import { languageTags } from './i18n/locale';
@@ -14,10 +12,7 @@ import { preloadedSettingsProvider, preloadSettings } from './providers/settings
 import { type ThemeChoices, themeProvider } from './providers/settings/theme';
 import { logHostWarnings, logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
-import { ContainerScope } from './state/react';
-import { loadPagesAhead, routeFor } from './ui/navigation/routes';
-import { type Absence, AbsentView } from './ui/start-view';
-import { AppThemeScope } from './ui/theme/app-theme-scope';
+import type { Absence } from './ui/start-view';
 import { keepPressesSingle } from './ui/widgets/gestures/single-presses';
 
 /** A library that opens within this time needs no sign of progress. */
@@ -25,10 +20,8 @@ const BLINK_MS = 200;
 /** Then the first screen stands, and there is time for what may be wanted next. */
 const FIRST_SCREEN_MS = 1000;
 
-const root = createRoot(document.getElementById('root') as HTMLElement, {
-  // The error boundaries log what they catch; React would print it with the secrets that an error may quote.
-  onCaughtError: () => {},
-});
+/** Most of the code. The browser reads it while the host opens the library. */
+const loadingViews = import('./views').then(({ Views }) => Views.forPath(window.location.pathname));
 const clock = new BrowserClock();
 /** For a window without a host: the look that it had last. */
 let lastTheme: ThemeChoices = new Settings();
@@ -43,13 +36,9 @@ void start({ takeOver: false });
 
 /** Runs the application until another window takes over or the host ends. */
 async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
-  const [connection] = await Promise.all([
-    connectToHost({ takeOver }),
-    followDeviceLocale(browserPage),
-    routeFor(window.location.pathname)?.code.load(),
-  ]);
+  const [connection] = await Promise.all([connectToHost({ takeOver }), followDeviceLocale(browserPage)]);
   if (connection.kind !== 'connected') {
-    showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
+    await showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
     return;
   }
   const platform: Platform = { ...connection.host, clock, page: browserPage };
@@ -60,16 +49,14 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
     overrides: [overrideWithValue(platformProvider, platform), overrideWithValue(preloadedSettingsProvider, settings)],
     onError: logUncaughtError,
   });
-  await Promise.race([container.read(databaseProvider.future).catch(() => {}), clock.delay(BLINK_MS)]);
-  root.render(
-    <ContainerScope container={container}>
-      <App />
-    </ContainerScope>,
-  );
+  const opening = container.read(databaseProvider.future).catch(() => {});
+  const views = await loadingViews;
+  await Promise.race([opening, clock.delay(BLINK_MS)]);
+  views.showApp(container);
   const afterFirstScreen = clock.after(FIRST_SCREEN_MS, () => void loadTheRest(container));
   const absence = await connection.lost;
   lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
-  showAbsence(absence);
+  await showAbsence(absence);
   afterFirstScreen.cancel();
   container.dispose();
 }
@@ -77,7 +64,7 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
 async function loadTheRest(container: Container): Promise<void> {
   // Measurements tell by it what was loaded for the first screen.
   performance.mark('loading ahead');
-  void loadPagesAhead();
+  (await loadingViews).loadAhead();
   const { startBackgroundWork } = await import('./background-work');
   // A library that does not open is told of by the first screen.
   await container.read(databaseProvider.future).then(
@@ -86,10 +73,6 @@ async function loadTheRest(container: Container): Promise<void> {
   );
 }
 
-function showAbsence(reason: Absence): void {
-  root.render(
-    <AppThemeScope choices={lastTheme}>
-      <AbsentView reason={reason} onUseHere={() => void start({ takeOver: true })} />
-    </AppThemeScope>,
-  );
+async function showAbsence(reason: Absence): Promise<void> {
+  (await loadingViews).showAbsence(reason, lastTheme, () => void start({ takeOver: true }));
 }

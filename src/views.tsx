@@ -1,0 +1,42 @@
+import { createRoot } from 'react-dom/client';
+import { App } from './app';
+import type { ThemeChoices } from './providers/settings/theme';
+import type { Container } from './state/container';
+import { ContainerScope } from './state/react';
+import { loadPagesAhead, routeFor } from './ui/navigation/routes';
+import { type Absence, AbsentView } from './ui/start-view';
+import { AppThemeScope } from './ui/theme/app-theme-scope';
+
+/** What fills the window. */
+export class Views {
+  readonly #root = createRoot(document.getElementById('root') as HTMLElement, {
+    // The error boundaries log what they catch; React would print it with the secrets that an error may quote.
+    onCaughtError: () => {},
+  });
+
+  /** With the code of the page that is shown first. */
+  static async forPath(path: string): Promise<Views> {
+    await routeFor(path)?.code.load();
+    return new Views();
+  }
+
+  showApp(container: Container): void {
+    this.#root.render(
+      <ContainerScope container={container}>
+        <App />
+      </ContainerScope>,
+    );
+  }
+
+  showAbsence(reason: Absence, theme: ThemeChoices, onUseHere: () => void): void {
+    this.#root.render(
+      <AppThemeScope choices={theme}>
+        <AbsentView reason={reason} onUseHere={onUseHere} />
+      </AppThemeScope>,
+    );
+  }
+
+  loadAhead(): void {
+    void loadPagesAhead();
+  }
+}
