@@ -98,14 +98,18 @@ it('shows what was picked before the video knew its part, and what another match
   await untilShown(tide);
 });
 
-it("shows no track with the last one's lines, and keeps the pane for a failure", async () => {
+it.each([
+  ['lrclib', 2, 'lrclib.net'],
+  ['netease', lanterns.netease.id, '/api/song/lyric'],
+  ['qqmusic', lanterns.qqMusic.mid, 'u.y.qq.com'],
+])("shows no track with the last one's lines, and keeps the pane for a failure of %s", async (name, id, address) => {
   const { container, controller, pick, standIn, until, untilShown, firstLine } = await openPlayer();
   await pick(tideVideo(), 'netease', tide.netease.id);
-  await pick(lanternsVideo(), 'lrclib', 2);
+  await pick(lanternsVideo(), name, id);
   void controller.playTemporary(tideVideo());
   await untilShown(tide);
 
-  standIn.control.fail['lrclib.net'] = 500;
+  standIn.control.fail[address] = 500;
   void controller.playTemporary(lanternsVideo());
   await until(() => expect(container.read(currentLyricsContentProvider).status).toBe('error'));
   expect([firstLine(), container.read(lyricsPaneHasContentProvider)]).toEqual([undefined, true]);

@@ -74,7 +74,7 @@ export const currentLyricsLineIndexProvider = provider(
     if (!lyrics?.isSynced) return -1;
     const offsetMs = ref.watch(currentLyricsMatchProvider, (match) => dataOf(match)?.offsetMs ?? 0);
     const position = ref.watch(runningPositionProvider);
-    const index = calculateCurrentLyricsLineIndex(lyrics, offsetMs, position.nowMs);
+    const index = LrcParser.findCurrentLineIndex(lyrics.lines, position.nowMs, offsetMs);
     const next = lyrics.lines[index + 1];
     const waitMs = next ? position.waitMsUntil(next.timestampMs - offsetMs) : null;
     if (waitMs !== null) {
@@ -85,10 +85,6 @@ export const currentLyricsLineIndexProvider = provider(
   },
   { autoDispose: true },
 );
-
-function calculateCurrentLyricsLineIndex(lyrics: ParsedLyrics | null, offsetMs: number, positionMs: number): number {
-  return lyrics?.isSynced ? LrcParser.findCurrentLineIndex(lyrics.lines, positionMs, offsetMs) : -1;
-}
 
 /**
  * Whether there are lines, a search, a wait or a failure to show. While the next track's match is read, the last one's

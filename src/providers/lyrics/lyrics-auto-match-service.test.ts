@@ -65,8 +65,9 @@ it('goes on past sources that fail, and takes lyrics without times only when it 
     'music.163.com': 503,
     'lrclib.net': { body: [{ id: 7, duration: 198, plainLyrics: 'words' }] },
   };
-  expect(await match(videoOf(lanterns))).toBeNull();
-  expect(await match(videoOf(lanterns), ALL, true)).toBe('lrclib:7');
+  const track = videoOf(lanterns, { originalSource: 'netease', originalSongId: String(lanterns.netease.id) });
+  expect(await match(track)).toBeNull();
+  expect(await match(track, ALL, true)).toBe('lrclib:7');
 });
 
 it('waits 30 seconds for the lyrics of an id, and runs once for a track at a time', async () => {

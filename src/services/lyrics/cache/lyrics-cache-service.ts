@@ -67,17 +67,6 @@ export class LyricsCacheService {
     });
   }
 
-  remove(key: string): Promise<void> {
-    return this.#inTurn(async (folder) => {
-      try {
-        await this.#delete(folder, key);
-        log.debug(`Removed cache: ${key}`);
-      } catch (error) {
-        log.error(`Failed to remove cache for ${key}: ${error}`);
-      }
-    });
-  }
-
   /** Answers whether the files are gone. */
   clear(): Promise<boolean> {
     return this.#inTurn(async ({ path, accessTimes }) => {

@@ -29,15 +29,16 @@ export class LyricsLookup {
   /** The lyrics of a song that the service itself has named. */
   fetch(source: string, songId: string): Promise<LyricsResult | null> {
     if (source !== 'netease' && source !== 'qqmusic') return Promise.resolve(null);
-    return new Promise((resolve, reject) => {
-      const limit = this.#clock.after(DIRECT_FETCH_LIMIT_MS, () => {
-        log.warning(`Direct lyrics fetch failed for ${source}:${songId}: timed out`);
+    return new Promise((resolve) => {
+      const giveUp = (reason: unknown) => {
+        log.warning(`Direct lyrics fetch failed for ${source}:${songId}: ${reason}`);
         resolve(null);
-      });
+      };
+      const limit = this.#clock.after(DIRECT_FETCH_LIMIT_MS, () => giveUp('timed out'));
       this.#sources[source]
         .getLyricsResult(songId)
         .finally(() => limit.cancel())
-        .then(resolve, reject);
+        .then(resolve, giveUp);
     });
   }
 

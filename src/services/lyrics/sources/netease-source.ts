@@ -61,19 +61,14 @@ export class NeteaseSource {
     return resultsWithLyrics(await this.#searchSongs(query, limit), resultFor, log);
   }
 
-  /** The texts without the song's names. Null when there are none, and when they can't be had. */
+  /** The texts without the song's names. Null when there are none; it fails when they can't be had. */
   async getLyricsResult(songId: string): Promise<LyricsResult | null> {
     if (!/^[+-]?\d+$/.test(songId)) {
       log.error(`Invalid songId (not a number): ${songId}`);
       return null;
     }
-    try {
-      const result = await this.#getLyrics(songId);
-      return result.syncedLyrics?.trim() ? result : null;
-    } catch (error) {
-      log.error(`Failed to get lyrics result for song ${songId}: ${error}`);
-      return null;
-    }
+    const result = await this.#getLyrics(songId);
+    return result.syncedLyrics?.trim() ? result : null;
   }
 
   async #searchSongs(query: string, limit: number): Promise<NeteaseSong[]> {

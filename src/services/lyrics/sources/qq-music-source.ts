@@ -66,7 +66,7 @@ export class QQMusicSource {
   async searchLyrics(query: string, limit = 10): Promise<LyricsResult[]> {
     if (query === '') return [];
     const resultFor = async (song: QQMusicSong) => {
-      const lyrics = await this.#getLyrics(song.id);
+      const lyrics = await this.getLyricsResult(song.id);
       return lyrics && { ...lyrics, ...song };
     };
     const results = await resultsWithLyrics(await this.#searchSongs(query, limit), resultFor, log);
@@ -74,14 +74,17 @@ export class QQMusicSource {
     return results;
   }
 
-  /** The texts without the song's names. Null when there are none, and when they can't be had. */
+  /** The texts without the song's names. Null when there are none; it fails when they can't be had. */
   async getLyricsResult(mid: string): Promise<LyricsResult | null> {
-    try {
-      return await this.#getLyrics(mid);
-    } catch (error) {
-      log.error(`Failed to get lyrics result for songmid ${mid}: ${error}`);
-      return null;
-    }
+    log.debug(`Fetching QQMusic lyrics for ${mid}`);
+    const param = { songMID: mid, songID: 0 };
+    const { data } = await this.#call('GetPlayLyricInfo', 'music.musichallSong.PlayLyricInfo', param);
+    const texts = v.parse(lyricsData, data);
+    if (!texts) log.warning('QQMusic lyrics API returned no lyric data');
+    const syncedLyrics = decodeQQMusicText(texts?.lyric ?? '');
+    if (!syncedLyrics?.trim()) return null;
+    const translatedLyrics = decodeQQMusicText(texts?.trans ?? '');
+    return LyricsResult.of({ id: mid, source: 'qqmusic', syncedLyrics, translatedLyrics });
   }
 
   async #searchSongs(query: string, limit: number): Promise<QQMusicSong[]> {
@@ -92,18 +95,6 @@ export class QQMusicSource {
     const songs = v.parse(searchData, data)?.body?.song?.list ?? [];
     log.debug(`Found ${songs.length} songs`);
     return songs;
-  }
-
-  async #getLyrics(mid: string): Promise<LyricsResult | null> {
-    log.debug(`Fetching QQMusic lyrics for ${mid}`);
-    const param = { songMID: mid, songID: 0 };
-    const { data } = await this.#call('GetPlayLyricInfo', 'music.musichallSong.PlayLyricInfo', param);
-    const texts = v.parse(lyricsData, data);
-    if (!texts) log.warning('QQMusic lyrics API returned no lyric data');
-    const syncedLyrics = decodeQQMusicText(texts?.lyric ?? '');
-    if (!syncedLyrics?.trim()) return null;
-    const translatedLyrics = decodeQQMusicText(texts?.trans ?? '');
-    return LyricsResult.of({ id: mid, source: 'qqmusic', syncedLyrics, translatedLyrics });
   }
 
   async #call(method: string, module: string, param: object) {
