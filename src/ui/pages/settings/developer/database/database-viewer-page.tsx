@@ -1,5 +1,5 @@
 import RefreshIcon from '@mui/icons-material/Refresh';
-import { Box, Chip, Divider, Typography } from '@mui/material';
+import { Box, Divider, Typography } from '@mui/material';
 import { useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import { userMessageFor } from '../../../../../core/errors/user-message';
@@ -19,6 +19,7 @@ import { ErrorBar, ErrorDisplay } from '../../../../widgets/feedback/error-displ
 import { LoadingPlaceholder } from '../../../../widgets/feedback/loading-placeholder';
 import { dragScroll } from '../../../../widgets/gestures/drag-scroll';
 import { PageHeader } from '../../../../widgets/layout/page-header';
+import { ChoiceChip } from '../../../../widgets/menus/choice-chip';
 import { ToolButton } from '../../../../widgets/menus/tool-button';
 import { CARD_HEIGHT, RecordCard } from './record-card';
 
@@ -39,11 +40,10 @@ export function DatabaseViewerPage() {
           sx={{ px: 2, pb: 1, pt: 0.5, display: 'flex', gap: 1, overflowX: 'auto', scrollbarWidth: 'none' }}
         >
           {qorDatabaseCollections.map(({ name }) => (
-            <Chip
+            <ChoiceChip
               key={name}
-              label={name}
-              aria-pressed={name === reading.name}
-              {...(name === reading.name ? { color: 'primary' } : { variant: 'outlined' })}
+              name={name}
+              isSelected={name === reading.name}
               onClick={() => name === reading.name || setReading(newReading(name))}
             />
           ))}

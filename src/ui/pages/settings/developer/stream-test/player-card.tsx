@@ -1,12 +1,13 @@
 import PauseIcon from '@mui/icons-material/Pause';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import StopIcon from '@mui/icons-material/Stop';
-import { Box, Card, Chip, LinearProgress, Typography } from '@mui/material';
+import { Box, Card, LinearProgress, Typography } from '@mui/material';
 import { formatDuration } from '../../../../../core/formatting/duration';
 import { useTexts } from '../../../../../i18n/use-texts';
 import { headerModeNames } from '../../../../../services/stream-test/test-choices';
 import type { TrialPlayer } from '../../../../../services/stream-test/trial-player';
 import { MONOSPACE } from '../../../../theme/app-theme';
+import { ChoiceChip } from '../../../../widgets/menus/choice-chip';
 import { ToolButton } from '../../../../widgets/menus/tool-button';
 import { useLatest, useStreamTest } from './use-stream-test';
 
@@ -21,11 +22,10 @@ export function PlayerCard() {
       </Typography>
       <Box sx={{ display: 'flex', flexWrap: 'wrap', gap: 1 }}>
         {headerModeNames.map((name) => (
-          <Chip
+          <ChoiceChip
             key={name}
-            label={name}
-            aria-pressed={name === headerMode}
-            {...(name === headerMode ? { color: 'primary' } : { variant: 'outlined' })}
+            name={name}
+            isSelected={name === headerMode}
             onClick={() => test.change({ headerMode: name })}
           />
         ))}
