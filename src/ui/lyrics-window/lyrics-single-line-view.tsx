@@ -12,10 +12,12 @@ export interface LyricsSingleLineViewProps {
   readonly fallback: string;
   readonly colors: LineColors;
   readonly actions: LineActions;
+  /** The room above it, in pixels. */
+  readonly top: number;
 }
 
 /** The current line alone, as large as the window allows. */
-export function LyricsSingleLineView({ line, fallback, colors, actions }: LyricsSingleLineViewProps) {
+export function LyricsSingleLineView({ line, fallback, colors, actions, top }: LyricsSingleLineViewProps) {
   const { fontFamily } = useTheme().typography;
   const measure = useMemo(() => measureIn(fontFamily), [fontFamily]);
   const button = useRef<HTMLButtonElement>(null);
@@ -33,7 +35,7 @@ export function LyricsSingleLineView({ line, fallback, colors, actions }: Lyrics
       sx={{
         all: 'unset',
         position: 'absolute',
-        inset: '12px 16px',
+        inset: `${top}px 16px 12px`,
         display: 'grid',
         alignContent: 'center',
         lineHeight: LINE_HEIGHT,

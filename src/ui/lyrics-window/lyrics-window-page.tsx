@@ -16,6 +16,7 @@ import { LyricsTitleBar, type WindowModes } from './lyrics-title-bar';
 
 /** No browser lets one see through a window. This is light enough for a black outline to show. */
 const DARK_GROUND = '#2b2b2e';
+const BELOW_OFFSET_BAR = 56;
 
 const TRANSPARENT_LOOKS = {
   bgcolor: DARK_GROUND,
@@ -112,6 +113,7 @@ function Content({ state, controller, clock, modes }: LyricsWindowPageProps & { 
             fallback={state.trackTitle ?? ''}
             colors={looks.current}
             actions={controller}
+            top={showsOffsetBar ? BELOW_OFFSET_BAR : 12}
           />
         ) : (
           <LyricsList
@@ -120,7 +122,7 @@ function Content({ state, controller, clock, modes }: LyricsWindowPageProps & { 
             actions={controller}
             clock={clock}
             colors={looks}
-            padding={{ side: 16, top: showsOffsetBar ? 56 : 20, bottom: 20, line: 6 }}
+            padding={{ side: 16, top: showsOffsetBar ? BELOW_OFFSET_BAR : 20, bottom: 20, line: 6 }}
           />
         )}
       </Box>
