@@ -1,12 +1,12 @@
 import CalendarIcon from '@mui/icons-material/CalendarTodayOutlined';
 import { Box } from '@mui/material';
 import { useRef } from 'react';
+import { formatLocalTime } from '../../../core/formatting/local-time';
 import { useTexts } from '../../../i18n/use-texts';
 import { platformProvider } from '../../../platform-provider';
 import { playHistoryPageProvider } from '../../../providers/history/play-history-page';
 import { useContainer, useWatch } from '../../../state/react';
 import { ToolButton } from '../../widgets/menus/tool-button';
-import { twoDigits } from './history-dates';
 
 const FIRST_DAY = '2020-01-01';
 
@@ -42,5 +42,5 @@ export function DayButton() {
 }
 
 function fieldValueOf(day: Date): string {
-  return `${day.getFullYear()}-${twoDigits(day.getMonth() + 1)}-${twoDigits(day.getDate())}`;
+  return formatLocalTime(day).slice(0, 'yyyy-mm-dd'.length);
 }

@@ -21,7 +21,7 @@ export function formatPlayedTime(playedAt: Date, now: Date): string {
   return dayOf(playedAt) === dayOf(now) ? time : t.playHistoryPage.dateTimeFormat({ ...numbersOf(playedAt), time });
 }
 
-export function twoDigits(value: number): string {
+function twoDigits(value: number): string {
   return String(value).padStart(2, '0');
 }
 

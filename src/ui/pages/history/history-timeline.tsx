@@ -1,5 +1,5 @@
 import HistoryIcon from '@mui/icons-material/History';
-import { useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { useLayoutEffect, useMemo, useRef } from 'react';
 import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { userMessageFor } from '../../../core/errors/user-message';
 import { useTexts } from '../../../i18n/use-texts';
@@ -12,6 +12,7 @@ import {
 } from '../../../providers/history/play-history-page';
 import { useContainer, useWatch } from '../../../state/react';
 import type { PlayHistoryActions } from '../../handlers/play-history-actions';
+import { useToggled } from '../../handlers/use-toggled';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
 import { DayHeader } from './day-header';
@@ -22,7 +23,7 @@ export function HistoryTimeline({ actions }: { actions: PlayHistoryActions }) {
   const container = useContainer();
   const snapshot = useWatch(playHistorySnapshotProvider);
   const days = useWatch(groupedPlayHistoryProvider);
-  const [collapsedDays, setCollapsedDays] = useState<ReadonlySet<number>>(new Set());
+  const [collapsedDays, toggle] = useToggled<number>();
   if (snapshot.status === 'error') {
     const message = texts.loadFailed({ error: userMessageFor(snapshot.error) });
     return (
@@ -35,11 +36,6 @@ export function HistoryTimeline({ actions }: { actions: PlayHistoryActions }) {
   }
   if (!days) return <LoadingPlaceholder />;
   if (days.size === 0) return <ErrorDisplay type="empty" icon={HistoryIcon} message={texts.noRecords} />;
-  const toggle = (day: number) => {
-    const next = new Set(collapsedDays);
-    if (!next.delete(day)) next.add(day);
-    setCollapsedDays(next);
-  };
   return <Rows days={days} collapsedDays={collapsedDays} onToggle={toggle} actions={actions} />;
 }
 

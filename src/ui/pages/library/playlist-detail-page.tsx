@@ -12,6 +12,9 @@ import { PlaylistHero } from './playlist-hero';
 import { PlaylistSelectionBar } from './playlist-selection-bar';
 import { PlaylistTrackList } from './playlist-track-list';
 
+/** The tab key must not stop at the buttons that the selection's bar lies over. */
+const COVERED_BAR = { '& > header': { visibility: 'hidden' } } as const;
+
 /** One playlist, to play and to tidy. */
 export function PlaylistDetailPage() {
   const { id } = useParams();
@@ -36,7 +39,7 @@ export function PlaylistDetailPage() {
   return (
     <Box sx={{ position: 'relative', height: 1 }}>
       {isSelecting && <PlaylistSelectionBar playlist={playlist} />}
-      <Box ref={setScroller} sx={HERO_SCROLLER}>
+      <Box ref={setScroller} sx={[HERO_SCROLLER, isSelecting && COVERED_BAR]}>
         <PlaylistHero playlist={playlist} />
         {scroller && <PlaylistTrackList playlist={playlist} scroller={scroller} />}
       </Box>

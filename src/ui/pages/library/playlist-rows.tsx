@@ -1,21 +1,18 @@
-import DownloadIcon from '@mui/icons-material/Download';
-import PlayArrowIcon from '@mui/icons-material/PlayArrow';
-import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
 import { memo } from 'react';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
-import type { Texts } from '../../../i18n/zh-cn';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { contentEquals } from '../../../state/content-equals';
 import { partTexts, type TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { isMultiTrackAction, multiTrackMenu, type TrackAction, trackMenu } from '../../handlers/track-actions';
+import { isMultiTrackAction, isTrackAction } from '../../handlers/track-actions';
 import { useRowSelection } from '../../handlers/use-row-selection';
-import { type ActionMenuProps, ContextMenuRegion, type MenuAction } from '../../widgets/menus/action-menu';
+import { type ActionMenuProps, ContextMenuRegion } from '../../widgets/menus/action-menu';
 import { GroupRow, PartRow } from '../../widgets/tracks/group-rows';
 import type { TrackGroup } from '../../widgets/tracks/track-group';
 import { useIsDownloaded } from './downloading/download-marks';
 import type { PlaylistDownloads } from './downloading/playlist-downloads';
-import { type RemoveFromRemote, removeFromRemoteAction } from './use-remove-from-remote';
+import { type PlaylistRowAction, type PlaylistRowKind, playlistRowMenu } from './playlist-row-menu';
+import type { RemoveFromRemote } from './use-remove-from-remote';
 import type { RemoveTracks } from './use-remove-tracks';
 
 interface SharedRowProps {
@@ -34,8 +31,6 @@ interface PlaylistGroupRowProps extends SharedRowProps {
   readonly onToggle: (groupKey: string) => void;
 }
 
-type RowAction = TrackAction | 'download' | 'remove' | 'remove_from_remote';
-
 /** A song, or a video with those of its parts that are in the playlist. */
 export const PlaylistGroupRow = memo(function PlaylistGroupRow({
   group,
@@ -44,7 +39,7 @@ export const PlaylistGroupRow = memo(function PlaylistGroupRow({
   ...shared
 }: PlaylistGroupRowProps) {
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, group.tracks);
-  const menu = useRowMenu(group.tracks, shared);
+  const menu = useRowMenu(group.hasMultipleParts ? 'group' : 'track', group.tracks, shared);
   const isDownloaded = useIsDownloaded(group.tracks, shared.downloads);
   return (
     <ContextMenuRegion {...menu} onLongPress={select}>
@@ -68,7 +63,7 @@ interface PlaylistPartRowProps extends SharedRowProps {
 /** One part of the video above it. */
 export const PlaylistPartRow = memo(function PlaylistPartRow({ track, ...shared }: PlaylistPartRowProps) {
   const { selection, select } = useRowSelection(playlistDetailSelectionProvider, [track]);
-  const menu = useRowMenu([track], shared, { isPart: true });
+  const menu = useRowMenu('part', [track], shared);
   const isDownloaded = useIsDownloaded([track], shared.downloads);
   return (
     <ContextMenuRegion {...menu} onLongPress={select}>
@@ -83,53 +78,23 @@ export const PlaylistPartRow = memo(function PlaylistPartRow({ track, ...shared 
   );
 });
 
-/** For a video with several of its parts. */
-function groupMenu(t: Texts): readonly MenuAction<RowAction>[] {
-  const { playFirstPart, addAllPartsToQueue } = t.library.detail;
-  return [
-    { id: 'play', icon: PlayArrowIcon, label: playFirstPart },
-    ...multiTrackMenu(t)
-      .filter(({ id }) => id !== 'play_next')
-      .map((action) => (action.id === 'add_to_queue' ? { ...action, label: addAllPartsToQueue } : action)),
-  ];
-}
-
 function useRowMenu(
+  kind: PlaylistRowKind,
   tracks: readonly Track[],
   { actions, removeTracks, removeFromRemote, downloads }: SharedRowProps,
-  { isPart = false } = {},
-): ActionMenuProps<RowAction> {
+): ActionMenuProps<PlaylistRowAction> {
   const t = useTexts();
   const n = tracks.length;
-  const { removeFromPlaylist, removeAllFromPlaylist, trackRemoved, removedPartsFromPlaylist } = t.library.detail;
-  const { download, downloadAllParts } = t.library.detail;
+  const { trackRemoved, removedPartsFromPlaylist } = t.library.detail;
+  const tools = { download: downloads, remove_from_remote: removeFromRemote, remove: removeTracks };
   return {
-    actions: () => [
-      ...(n > 1
-        ? groupMenu(t)
-        : trackMenu(t).filter(({ id }) => id !== 'play' && (!isPart || id !== 'add_to_playlist'))),
-      ...(downloads
-        ? [{ id: 'download' as const, icon: DownloadIcon, label: n > 1 ? downloadAllParts : download }]
-        : []),
-      ...(removeFromRemote ? [{ ...removeFromRemoteAction(t), startsGroup: true }] : []),
-      ...(removeTracks
-        ? [
-            {
-              id: 'remove' as const,
-              icon: RemoveCircleOutlineIcon,
-              label: n > 1 ? removeAllFromPlaylist : removeFromPlaylist,
-              destructive: true,
-              startsGroup: true,
-            },
-          ]
-        : []),
-    ],
+    actions: () => playlistRowMenu(t, kind).filter(({ id }) => isTrackAction(id) || tools[id] !== null),
     onSelect(action) {
       const [first] = tracks;
       if (action === 'remove') void removeTracks?.(tracks, n > 1 ? removedPartsFromPlaylist({ n }) : trackRemoved);
       else if (action === 'remove_from_remote') void removeFromRemote?.(tracks);
       else if (action === 'download') void downloads?.download(tracks, n > 1 ? 'groupParts' : 'oneTrack');
-      else if (isMultiTrackAction(action)) void actions.handleMulti(action, tracks, n > 1 ? partTexts(t) : undefined);
+      else if (isMultiTrackAction(action)) void actions.handleMulti(action, tracks, partTexts(t));
       else if (first) void actions.handleSingle(action, first);
     },
   };

@@ -9,13 +9,14 @@ import { isMultiTrackAction, type TrackAction, trackMenu } from '../../handlers/
 import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
-import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
 import { SourceBadge } from '../../widgets/badges/source-badge';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { PartRow } from '../../widgets/tracks/group-rows';
+import { RowButtons } from '../../widgets/tracks/row-buttons';
 import type { TrackGroup } from '../../widgets/tracks/track-group';
 import { TrackRow } from '../../widgets/tracks/track-row';
-import { RowButtons } from './row-buttons';
+import { useExpansion } from './use-expansion';
 
 /** A video or song of the library, with all of its parts that are there. */
 export const LocalGroupRow = memo(function LocalGroupRow({
@@ -29,6 +30,7 @@ export const LocalGroupRow = memo(function LocalGroupRow({
   const { firstTrack, hasMultipleParts, partCount, tracks } = group;
   const isPlaying = useIsPlaying((current) => tracks.some((track) => isSameTrack(current, track)));
   const { selection, select } = useRowSelection(searchSelectionProvider, tracks);
+  const expansion = useExpansion(group.groupKey);
   const play = () => void actions.handleSingle('play', firstTrack);
   const menu = {
     actions: () => trackMenu(t).filter(({ id }) => id !== 'matchLyrics'),
@@ -47,7 +49,7 @@ export const LocalGroupRow = memo(function LocalGroupRow({
         badge={hasMultipleParts && <PartCount count={partCount} />}
         facts={<SourceBadge sourceType={firstTrack.sourceType} />}
         durationMs={hasMultipleParts ? null : firstTrack.durationMs}
-        actions={<RowButtons {...menu} expandKey={hasMultipleParts && group.groupKey} />}
+        actions={<RowButtons menu={menu} expansion={hasMultipleParts && expansion} />}
         isPlaying={isPlaying}
         selection={selection}
         onClick={selection ? select : play}
@@ -64,7 +66,6 @@ export const LocalPartRow = memo(function LocalPartRow({
   actions: TrackActionCoordinator;
 }) {
   const t = useTexts();
-  const isPlaying = useIsPlaying((current) => isSameTrack(current, track));
   const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
   const menu = {
     actions: () => trackMenu(t),
@@ -72,15 +73,11 @@ export const LocalPartRow = memo(function LocalPartRow({
   };
   return (
     <ContextMenuRegion {...menu} onLongPress={select}>
-      <TrackRow
-        isPart
-        leading={<PartNumberBadge pageNum={track.pageNum ?? 1} isPlaying={isPlaying} />}
-        title={track.title}
-        durationMs={track.durationMs}
-        actions={<RowButtons {...menu} />}
-        isPlaying={isPlaying}
-        selection={selection}
-        onClick={selection ? select : () => menu.onSelect('play')}
+      <PartRow
+        track={track}
+        menu={menu}
+        selecting={selection && { selection, select }}
+        onPlay={() => menu.onSelect('play')}
       />
     </ContextMenuRegion>
   );

@@ -11,15 +11,16 @@ import { type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { useIsPlaying } from '../../handlers/use-is-playing';
 import { useRowSelection } from '../../handlers/use-row-selection';
 import { PartCount } from '../../widgets/badges/part-count';
-import { PartNumberBadge } from '../../widgets/badges/part-number-badge';
 import { SourceBadge } from '../../widgets/badges/source-badge';
 import { ViewCount } from '../../widgets/badges/view-count';
 import { VipBadge } from '../../widgets/badges/vip-badge';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { ContextMenuRegion } from '../../widgets/menus/action-menu';
+import { PartRow } from '../../widgets/tracks/group-rows';
+import { RowButtons } from '../../widgets/tracks/row-buttons';
 import { TrackRow } from '../../widgets/tracks/track-row';
 import type { ResultActions } from './result-actions';
-import { RowButtons } from './row-buttons';
+import { useExpansion } from './use-expansion';
 
 /** What a service has found. A press plays it. */
 export const OnlineResultRow = memo(function OnlineResultRow({
@@ -36,6 +37,7 @@ export const OnlineResultRow = memo(function OnlineResultRow({
     hasParts ? current.sourceId === track.sourceId : isSameTrack(current, track),
   );
   const { selection, select } = useRowSelection(searchSelectionProvider, [track]);
+  const expansion = useExpansion(track.sourceId);
   const menu = {
     actions: () => trackMenu(t),
     onSelect: (action: TrackAction) => void actions.handle(action, track),
@@ -59,7 +61,7 @@ export const OnlineResultRow = memo(function OnlineResultRow({
           </>
         }
         durationMs={track.durationMs}
-        actions={<RowButtons {...menu} expandKey={hasParts && track.sourceId} />}
+        actions={<RowButtons menu={menu} expansion={hasParts && expansion} />}
         isPlaying={isPlaying}
         selection={selection}
         onClick={selection ? select : () => void actions.play(track)}
@@ -84,22 +86,14 @@ interface VideoPartRowProps {
 /** One part of a found video. It can't be selected. */
 export const VideoPartRow = memo(function VideoPartRow({ video, part, actions }: VideoPartRowProps) {
   const t = useTexts();
-  const isPlaying = useIsPlaying((current) => isSameTrack(current, part.toTrack(video)));
+  const track = part.toTrack(video);
   const menu = {
     actions: () => trackMenu(t),
-    onSelect: (action: TrackAction) => void actions.tracks.handleSingle(action, part.toTrack(video)),
+    onSelect: (action: TrackAction) => void actions.tracks.handleSingle(action, track),
   };
   return (
-    <ContextMenuRegion {...menu}>
-      <TrackRow
-        isPart
-        leading={<PartNumberBadge pageNum={part.page} isPlaying={isPlaying} />}
-        title={part.part}
-        durationMs={part.duration * 1000}
-        actions={<RowButtons {...menu} />}
-        isPlaying={isPlaying}
-        onClick={() => menu.onSelect('play')}
-      />
+    <ContextMenuRegion {...menu} title={track.title}>
+      <PartRow track={track} menu={menu} onPlay={() => menu.onSelect('play')} />
     </ContextMenuRegion>
   );
 });

@@ -4,7 +4,6 @@ import {
   Alert,
   Box,
   Button,
-  Chip,
   DialogActions,
   DialogContent,
   DialogTitle,
@@ -22,6 +21,7 @@ import { useContainer, useWatch } from '../../../state/react';
 import type { OpenDialog } from '../dialogs/dialog-host';
 import { LabelledSwitch } from '../dialogs/labelled-switch';
 import { ModalDialog } from '../dialogs/modal-dialog';
+import { ChoiceChip } from '../menus/choice-chip';
 import { detectLink } from './detect-link';
 import { PlatformIcon } from './platform-icon';
 import { useImport } from './use-import';
@@ -138,12 +138,10 @@ function SearchSourceChoice({ choice, onChange }: SearchSourceChoiceProps) {
         {t.library.importPlaylist.searchSource}
       </Typography>
       {SEARCH_SOURCES.map((source) => (
-        <Chip
+        <ChoiceChip
           key={source}
-          label={t.searchPage[source]}
-          aria-pressed={source === choice}
-          color={source === choice ? 'primary' : 'default'}
-          variant={source === choice ? 'filled' : 'outlined'}
+          name={t.searchPage[source]}
+          isSelected={source === choice}
           onClick={() => onChange(source)}
         />
       ))}

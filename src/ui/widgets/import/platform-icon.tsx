@@ -1,25 +1,14 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import { createSvgIcon } from '@mui/material/utils';
 import { useTexts } from '../../../i18n/use-texts';
-import { sourceIconOf } from '../badges/source-badge';
-
-const LINES = { fill: 'none', stroke: 'currentColor', strokeWidth: 1.8, strokeLinecap: 'round' } as const;
+import { QQMusicIcon, sourceIconOf } from '../badges/source-badge';
 
 const SpotifyIcon = createSvgIcon(
-  <g {...LINES}>
+  <g fill="none" stroke="currentColor" strokeWidth="1.8" strokeLinecap="round">
     <circle cx="12" cy="12" r="10" />
     <path d="M6.5 9.2c3.7-1.1 7.7-.8 11 1.1M7.2 12.5c3.1-.9 6.4-.6 9.2 1M7.9 15.7c2.5-.6 5-.4 7.3.9" />
   </g>,
   'Spotify',
-);
-
-const QQMusicIcon = createSvgIcon(
-  <g {...LINES}>
-    <circle cx="12" cy="12" r="10" />
-    <circle cx="11.5" cy="15" r="2.5" />
-    <path d="M13.8 14 11 7.5l4-1.3" />
-  </g>,
-  'QQMusic',
 );
 
 const ICONS: Readonly<Record<string, SvgIconComponent>> = { spotify: SpotifyIcon, qqMusic: QQMusicIcon };

@@ -1,7 +1,7 @@
 import PlaylistAddIcon from '@mui/icons-material/PlaylistAdd';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
 import { Box, Button, Typography } from '@mui/material';
-import { memo, useCallback, useEffect, useState } from 'react';
+import { memo, useEffect, useState } from 'react';
 import { Logger } from '../../../core/logging/logger';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Playlist } from '../../../data/models/playlist';
@@ -14,6 +14,7 @@ import { playlistListProvider } from '../../../providers/library/playlist-list';
 import { type MembershipChange, playlistServiceProvider } from '../../../services/library/playlist-service';
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
+import { useToggled } from '../../handlers/use-toggled';
 import { RADIUS } from '../../theme/layout';
 import { BottomSheet } from '../dialogs/bottom-sheet';
 import { type Dialogs, type OpenDialog, useDialogs } from '../dialogs/dialog-host';
@@ -96,19 +97,12 @@ interface Membership {
 function useMembership(tracks: readonly Track[]): Membership {
   const container = useContainer();
   const [holding, setHolding] = useState<ReadonlySet<number>>();
-  const [toggled, setToggled] = useState<ReadonlySet<number>>(new Set());
+  const [toggled, toggle] = useToggled<number>();
   useEffect(() => {
     const service = container.read(playlistServiceProvider);
     const tell = (error: unknown) => container.read(toastServiceProvider).showFailure(log, error);
     service.findPlaylistsHolding(tracks).then(setHolding, tell);
   }, [container, tracks]);
-  const toggle = useCallback((id: number) => {
-    setToggled((before) => {
-      const after = new Set(before);
-      if (!after.delete(id)) after.add(id);
-      return after;
-    });
-  }, []);
 
   const holdsAll = (id: number) => holding?.has(id) ?? false;
   const ids = [...toggled];

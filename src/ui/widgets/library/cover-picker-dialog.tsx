@@ -51,6 +51,7 @@ function CoverPickerDialog({ playlistId, currentUrl, ...dialog }: CoverPickerDia
   const { close } = dialog;
   const t = useTexts();
   const [tab, setTab] = useState<'tracks' | 'address'>('tracks');
+  const [address, setAddress] = useState('');
   return (
     <ModalDialog {...dialog} maxWidth="sm">
       <DialogTitle sx={{ display: 'flex', alignItems: 'center', justifyContent: 'space-between', pr: 2 }}>
@@ -65,7 +66,7 @@ function CoverPickerDialog({ playlistId, currentUrl, ...dialog }: CoverPickerDia
         {tab === 'tracks' ? (
           <TrackCovers playlistId={playlistId} currentUrl={currentUrl} onChoose={close} />
         ) : (
-          <AddressForm onChoose={close} />
+          <AddressForm text={address} onChange={setAddress} onChoose={close} />
         )}
       </DialogContent>
       <DialogActions sx={{ justifyContent: 'center' }}>
@@ -144,9 +145,14 @@ function CoverTile({ url, label, isSelected, onClick }: CoverTileProps) {
   );
 }
 
-function AddressForm({ onChoose }: { onChoose: (url: string) => void }) {
+interface AddressFormProps {
+  readonly text: string;
+  readonly onChange: (text: string) => void;
+  readonly onChoose: (url: string) => void;
+}
+
+function AddressForm({ text, onChange, onChoose }: AddressFormProps) {
   const t = useTexts();
-  const [text, setText] = useState('');
   const url = text.trim();
   const { imageUrl, urlPreviewHint, useThisCover } = t.library.coverPicker;
   return (
@@ -164,7 +170,7 @@ function AddressForm({ onChoose }: { onChoose: (url: string) => void }) {
         label={imageUrl}
         placeholder="https://example.com/cover.jpg"
         value={text}
-        onChange={({ target }) => setText(target.value)}
+        onChange={({ target }) => onChange(target.value)}
         slotProps={{
           input: {
             startAdornment: (
@@ -173,7 +179,7 @@ function AddressForm({ onChoose }: { onChoose: (url: string) => void }) {
               </InputAdornment>
             ),
             endAdornment: text !== '' && (
-              <ToolButton label={t.general.clear} Icon={CloseIcon} onClick={() => setText('')} />
+              <ToolButton label={t.general.clear} Icon={CloseIcon} onClick={() => onChange('')} />
             ),
           },
         }}

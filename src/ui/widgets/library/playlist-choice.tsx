@@ -1,14 +1,12 @@
 import type { SvgIconComponent } from '@mui/icons-material';
 import AddIcon from '@mui/icons-material/Add';
-import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import CircleOutlinedIcon from '@mui/icons-material/CircleOutlined';
-import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
 import { Box, ButtonBase, CircularProgress, Divider, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
 import { RADIUS } from '../../theme/layout';
 import { moveRowFocus, rowFocus } from '../gestures/row-focus';
 import { ImagePlaceholder } from '../images/image-placeholder';
 import { PlaylistCoverImage } from '../images/playlist-cover-image';
+import { checkboxOf, type RowSelection, SelectionIcon } from '../tracks/selection-icon';
 
 const ROW = {
   width: 1,
@@ -24,8 +22,6 @@ const ROW = {
 const MARKED_ROW = { ...ROW, bgcolor: 'action.selected', '&:hover': { bgcolor: 'action.selected' } } as const;
 
 const TILE = { width: 40, height: 40, flexShrink: 0, overflow: 'hidden', borderRadius: RADIUS.md } as const;
-
-const MARKS = { all: CheckCircleIcon, some: RemoveCircleOutlineIcon, none: CircleOutlinedIcon } as const;
 
 export interface PlaylistChoiceFrameProps {
   /** What the playlists are chosen for. */
@@ -105,7 +101,7 @@ export interface PlaylistChoiceRowProps {
   readonly coverUrl: string | null | undefined;
   /** Stands in for the cover. */
   readonly Icon?: SvgIconComponent;
-  readonly mark: keyof typeof MARKS;
+  readonly mark: RowSelection;
   /** What it holds is still being found out. */
   readonly isChecking?: boolean;
   readonly isDisabled?: boolean;
@@ -118,12 +114,10 @@ export function PlaylistChoiceRow(props: PlaylistChoiceRowProps) {
   const { name, subtitle, coverPath, coverUrl, Icon, mark, isChecking = false, isSettled = false, onClick } = props;
   const isDisabled = props.isDisabled || isSettled;
   const isLit = mark !== 'none' && !isSettled;
-  const Mark = MARKS[mark];
   return (
     <ButtonBase
       {...(!isDisabled && rowFocus)}
-      role="checkbox"
-      aria-checked={mark === 'some' ? 'mixed' : mark === 'all'}
+      {...checkboxOf(mark)}
       aria-busy={isChecking}
       disabled={isDisabled}
       onClick={onClick}
@@ -146,7 +140,7 @@ export function PlaylistChoiceRow(props: PlaylistChoiceRowProps) {
       {isChecking ? (
         <CircularProgress aria-hidden size={20} sx={{ m: '2px', flexShrink: 0 }} />
       ) : (
-        <Mark sx={{ color: isLit ? 'primary.main' : 'outline' }} />
+        <SelectionIcon selection={mark} isMuted={isSettled} />
       )}
     </ButtonBase>
   );

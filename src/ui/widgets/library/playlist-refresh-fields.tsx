@@ -1,4 +1,5 @@
 import { MenuItem, TextField } from '@mui/material';
+import { formatLocalTime } from '../../../core/formatting/local-time';
 import { formatRelativeTime } from '../../../core/formatting/relative-time';
 import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
@@ -72,8 +73,5 @@ export function PlaylistRefreshFields({ playlist, changes, onChange }: PlaylistR
 
 function formatTime(time: Date, now: Date): string {
   if (now.getTime() - time.getTime() < WEEK_MS) return formatRelativeTime(time, now);
-  const [month, day, hour, minute] = [time.getMonth() + 1, time.getDate(), time.getHours(), time.getMinutes()].map(
-    (part) => String(part).padStart(2, '0'),
-  );
-  return `${time.getFullYear()}-${month}-${day} ${hour}:${minute}`;
+  return formatLocalTime(time).slice(0, 'yyyy-mm-ddThh:mm'.length).replace('T', ' ');
 }

@@ -1,8 +1,4 @@
 import DownloadDoneIcon from '@mui/icons-material/DownloadDone';
-import ExpandLessIcon from '@mui/icons-material/ExpandLess';
-import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
-import { Box } from '@mui/material';
-import type { ReactNode } from 'react';
 import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
@@ -12,8 +8,8 @@ import { PartNumberBadge } from '../badges/part-number-badge';
 import { SourceBadge } from '../badges/source-badge';
 import { VipBadge } from '../badges/vip-badge';
 import { TrackThumbnail } from '../images/track-thumbnail';
-import { ActionMenuButton, type ActionMenuProps } from '../menus/action-menu';
-import { ToolButton } from '../menus/tool-button';
+import type { ActionMenuProps } from '../menus/action-menu';
+import { RowButtons } from './row-buttons';
 import type { TrackGroup } from './track-group';
 import { TrackRow, type TrackRowProps } from './track-row';
 
@@ -59,20 +55,7 @@ export function GroupRow<Id extends string>({
       subtitleIcon={isDownloaded && <DownloadedMark />}
       facts={<SourceBadge sourceType={firstTrack.sourceType} />}
       durationMs={hasMultipleParts ? null : firstTrack.durationMs}
-      actions={
-        <>
-          <ExpandColumn>
-            {hasMultipleParts && (
-              <ToolButton
-                label={isExpanded ? t.general.collapse : t.general.expand}
-                Icon={isExpanded ? ExpandLessIcon : ExpandMoreIcon}
-                onClick={() => onToggle(groupKey)}
-              />
-            )}
-          </ExpandColumn>
-          <ActionMenuButton {...menu} />
-        </>
-      }
+      actions={<RowButtons menu={menu} expansion={hasMultipleParts && { isExpanded, onToggle: open }} />}
       hidesPlayHint={hasMultipleParts}
       isPlaying={isPlaying}
       selection={selecting?.selection}
@@ -97,12 +80,7 @@ export function PartRow<Id extends string>({
       title={track.title}
       badge={isDownloaded && <DownloadedMark />}
       durationMs={track.durationMs}
-      actions={
-        <>
-          <ExpandColumn />
-          <ActionMenuButton {...menu} />
-        </>
-      }
+      actions={<RowButtons menu={menu} />}
       isPlaying={isPlaying}
       selection={selecting?.selection}
       onClick={selecting?.select ?? (() => onPlay(track))}
@@ -113,9 +91,4 @@ export function PartRow<Id extends string>({
 function DownloadedMark() {
   const t = useTexts();
   return <DownloadDoneIcon titleAccess={t.library.downloaded} color="primary" sx={{ fontSize: 14, flexShrink: 0 }} />;
-}
-
-/** Keeps the durations in line where they stand in a column. */
-function ExpandColumn({ children }: { children?: ReactNode }) {
-  return <Box sx={{ width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } }}>{children}</Box>;
 }

@@ -11,9 +11,9 @@ const LOOKS = {
   none: { Icon: CircleOutlinedIcon, color: 'outline', isChecked: false },
 } as const;
 
-export function SelectionIcon({ selection }: { selection: RowSelection }) {
+export function SelectionIcon({ selection, isMuted = false }: { selection: RowSelection; isMuted?: boolean }) {
   const { Icon, color } = LOOKS[selection];
-  return <Icon sx={{ color }} />;
+  return <Icon sx={{ color: isMuted ? 'outline' : color }} />;
 }
 
 /** Spread on the button that changes the selection. */

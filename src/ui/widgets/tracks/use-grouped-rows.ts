@@ -1,5 +1,6 @@
-import { useCallback, useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import type { Track } from '../../../data/models/track';
+import { useToggled } from '../../handlers/use-toggled';
 import { groupTracks, type TrackGroup } from './track-group';
 
 export type GroupedRow = { readonly key: string } & (
@@ -11,14 +12,7 @@ const uniqueKeyOf = (part: Track) => part.uniqueKey;
 
 /** A row for each video, and below it one for each part while it is expanded. It stays so when the tracks change. */
 export function useGroupedRows(tracks: readonly Track[], keyOfPart = uniqueKeyOf) {
-  const [expanded, setExpanded] = useState<ReadonlySet<string>>(new Set());
-  const toggle = useCallback((groupKey: string) => {
-    setExpanded((before) => {
-      const after = new Set(before);
-      if (!after.delete(groupKey)) after.add(groupKey);
-      return after;
-    });
-  }, []);
+  const [expanded, toggle] = useToggled<string>();
   const groups = useMemo(() => groupTracks(tracks), [tracks]);
   const rows = useMemo(
     () =>

@@ -54,7 +54,7 @@ export function CategoryTrackList({ category, tracks, scroller }: CategoryTrackL
   const draw = (row: GroupedRow) => {
     const menu = 'part' in row ? menuOfTrack(row.part) : menuOfGroup(row.group);
     return (
-      <ContextMenuRegion {...menu}>
+      <ContextMenuRegion {...menu} title={'part' in row ? row.part.title : row.group.title}>
         {'part' in row ? (
           <PartRow track={row.part} menu={menu} onPlay={play} />
         ) : (

@@ -1,8 +1,8 @@
 import { Typography } from '@mui/material';
-import { useState } from 'react';
 import { Virtuoso } from 'react-virtuoso';
 import type { MatchedTrack } from '../../../../data/sources/playlist_import/playlist-import-source';
 import { useTexts } from '../../../../i18n/use-texts';
+import { useToggled } from '../../../handlers/use-toggled';
 import { MatchedRow } from './matched-row';
 import { UnmatchedRow } from './unmatched-row';
 import { useManualSearches } from './use-manual-searches';
@@ -18,7 +18,7 @@ type Row = { readonly key: string; readonly section: Section } & (
 /** The songs without a match, then those with one. A song that was matched by hand stands among both. */
 export function MatchList({ matchedTracks }: { matchedTracks: readonly MatchedTrack[] }) {
   // Rows that are out of sight are not drawn, so what they remember is kept here.
-  const [expanded, setExpanded] = useState<Readonly<Record<string, boolean>>>({});
+  const [expanded, toggle] = useToggled<string>();
   const searchOf = useManualSearches();
   const rows = [
     ...rowsOf('unmatched', matchedTracks, ({ status }) => status !== 'matched'),
@@ -28,10 +28,7 @@ export function MatchList({ matchedTracks }: { matchedTracks: readonly MatchedTr
   const draw = (row: Row) => {
     if (row.kind === 'heading') return <Heading section={row.section} count={row.count} />;
     const { key, index, match } = row;
-    const expansion = {
-      isExpanded: expanded[key] ?? false,
-      onToggle: () => setExpanded((before) => ({ ...before, [key]: !before[key] })),
-    };
+    const expansion = { isExpanded: expanded.has(key), onToggle: () => toggle(key) };
     return row.section === 'matched' ? (
       <MatchedRow index={index} match={match} expansion={expansion} />
     ) : (

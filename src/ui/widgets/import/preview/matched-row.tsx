@@ -2,8 +2,9 @@ import { Checkbox } from '@mui/material';
 import type { MatchedTrack } from '../../../../data/sources/playlist_import/playlist-import-source';
 import { playlistImportProvider } from '../../../../providers/import/matched-import';
 import { useContainer } from '../../../../state/react';
+import type { Expansion } from '../../menus/expand-button';
 import { Alternatives } from './alternatives';
-import { type Expansion, SongRow } from './song-row';
+import { SongRow } from './song-row';
 
 export interface MatchedRowProps {
   readonly index: number;

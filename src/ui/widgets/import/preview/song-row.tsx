@@ -1,21 +1,13 @@
-import ExpandLessIcon from '@mui/icons-material/ExpandLess';
-import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import MusicNoteIcon from '@mui/icons-material/MusicNote';
 import { Box, Divider, Typography } from '@mui/material';
 import type { ReactNode } from 'react';
 import type { MatchedTrack } from '../../../../data/sources/playlist_import/playlist-import-source';
-import { useTexts } from '../../../../i18n/use-texts';
 import { describeSong } from '../../../../services/import/matching/playlist-import-service';
 import { RADIUS } from '../../../theme/layout';
 import { ImagePlaceholder } from '../../images/image-placeholder';
 import { TrackThumbnail } from '../../images/track-thumbnail';
-import { ToolButton } from '../../menus/tool-button';
+import { ExpandButton, type Expansion } from '../../menus/expand-button';
 import { Duration, TrackFacts } from './track-facts';
-
-export interface Expansion {
-  readonly isExpanded: boolean;
-  readonly onToggle: () => void;
-}
 
 export interface SongRowProps {
   readonly match: MatchedTrack;
@@ -29,7 +21,6 @@ export interface SongRowProps {
 
 /** A song of the import, shown as the track that was chosen for it, if any. */
 export function SongRow({ match: { original, selectedTrack: track }, mark, expansion, children }: SongRowProps) {
-  const t = useTexts();
   const song = describeSong(original);
   return (
     <Box role="group" aria-label={song}>
@@ -46,15 +37,7 @@ export function SongRow({ match: { original, selectedTrack: track }, mark, expan
           </Typography>
         </Box>
         <Duration durationMs={track?.durationMs ?? original.durationMs} />
-        <Box sx={{ width: 40, flexShrink: 0, ml: -0.5 }}>
-          {expansion && (
-            <ToolButton
-              label={expansion.isExpanded ? t.general.collapse : t.general.expand}
-              Icon={expansion.isExpanded ? ExpandLessIcon : ExpandMoreIcon}
-              onClick={expansion.onToggle}
-            />
-          )}
-        </Box>
+        <Box sx={{ width: 40, flexShrink: 0, ml: -0.5 }}>{expansion && <ExpandButton {...expansion} />}</Box>
       </Box>
       {expansion?.isExpanded && <Box sx={{ pl: { xs: 1, sm: 7 }, pr: 1, pb: 1 }}>{children}</Box>}
       <Divider sx={{ ml: 9 }} />

@@ -1,12 +1,11 @@
 import CheckCircleIcon from '@mui/icons-material/CheckCircle';
-import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RadioButtonUncheckedIcon from '@mui/icons-material/RadioButtonUnchecked';
 import { Box, Typography } from '@mui/material';
-import { formatCount } from '../../../../core/formatting/count';
 import { formatDuration } from '../../../../core/formatting/duration';
 import type { Track } from '../../../../data/models/track';
 import { useTexts } from '../../../../i18n/use-texts';
 import { SourceBadge } from '../../badges/source-badge';
+import { ViewCount } from '../../badges/view-count';
 
 /** What helps to tell the right result from the wrong ones: who uploaded it, how often it was played, and where. */
 export function TrackFacts({ track: { artist, viewCount, sourceType } }: { track: Track }) {
@@ -17,9 +16,8 @@ export function TrackFacts({ track: { artist, viewCount, sourceType } }: { track
         {artist ?? t.general.unknownArtist}
       </Typography>
       {viewCount !== null && (
-        <Typography variant="caption" sx={{ display: 'flex', alignItems: 'center', flexShrink: 0 }}>
-          <PlayArrowIcon sx={{ fontSize: 14 }} />
-          {formatCount(viewCount)}
+        <Typography variant="caption" sx={{ flexShrink: 0 }}>
+          <ViewCount count={viewCount} />
         </Typography>
       )}
       <SourceBadge sourceType={sourceType} />

@@ -1,0 +1,10 @@
+import { videoPartsProvider } from '../../../providers/search/video-parts';
+import { useContainer, useWatch } from '../../../state/react';
+import type { Expansion } from '../../widgets/menus/expand-button';
+
+/** Whether the parts below a row are shown. The page remembers it, for rows go when they are scrolled away. */
+export function useExpansion(rowKey: string): Expansion {
+  const videos = useContainer().read(videoPartsProvider.notifier);
+  const isExpanded = useWatch(videoPartsProvider, ({ expanded }) => expanded.has(rowKey));
+  return { isExpanded, onToggle: () => videos.toggleExpanded(rowKey) };
+}

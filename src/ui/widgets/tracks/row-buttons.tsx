@@ -1,0 +1,22 @@
+import { Box } from '@mui/material';
+import { ActionMenuButton, type ActionMenuProps } from '../menus/action-menu';
+import { ExpandButton, type Expansion } from '../menus/expand-button';
+
+export interface RowButtonsProps<Id extends string> {
+  readonly menu: ActionMenuProps<Id>;
+  /** Absent without parts. */
+  readonly expansion?: Expansion | false;
+}
+
+/** Also when it is empty it keeps the durations in line, where they stand in a column. */
+const EXPAND_COLUMN = { width: 40, '@container (max-width: 599px)': { '&:empty': { display: 'none' } } } as const;
+
+/** The end of a row in a list whose videos may have parts. */
+export function RowButtons<Id extends string>({ menu, expansion }: RowButtonsProps<Id>) {
+  return (
+    <>
+      <Box sx={EXPAND_COLUMN}>{expansion && <ExpandButton {...expansion} />}</Box>
+      <ActionMenuButton {...menu} />
+    </>
+  );
+}
