@@ -1,8 +1,11 @@
+import { Logger } from '../../core/logging/logger';
 import {
   type PlayHistoryRepository,
   playHistoryRepositoryProvider,
 } from '../../data/repositories/play-history-repository';
 import { type AsyncProvider, futureProvider } from '../../state/provider';
+
+const log = new Logger('PlayHistory');
 
 /** The newest thousand plays. */
 export const playHistorySnapshotProvider = following('playHistorySnapshot', (history) => history.loadHistorySnapshot());
@@ -22,7 +25,10 @@ function following<T>(name: string, read: (history: PlayHistoryRepository) => Pr
     (ref) => {
       const history = ref.watch(playHistoryRepositoryProvider);
       ref.onDispose(history.watchHistory().listen(() => ref.invalidateSelf()));
-      return read(history);
+      return read(history).catch((error: unknown) => {
+        log.error(`Reading ${name} failed`, error);
+        throw error;
+      });
     },
     { autoDispose: true },
   );

@@ -4,7 +4,7 @@ import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { userMessageFor } from '../../../core/errors/user-message';
 import { useTexts } from '../../../i18n/use-texts';
 import { buildHistoryTimelineRows, type GroupedHistory } from '../../../providers/history/history-timeline';
-import { playHistorySnapshotProvider } from '../../../providers/history/play-history';
+import { playHistorySnapshotProvider, playHistoryStatsProvider } from '../../../providers/history/play-history';
 import {
   filterOf,
   groupedPlayHistoryProvider,
@@ -26,13 +26,12 @@ export function HistoryTimeline({ actions }: { actions: PlayHistoryActions }) {
   const [collapsedDays, toggle] = useToggled<number>();
   if (snapshot.status === 'error') {
     const message = texts.loadFailed({ error: userMessageFor(snapshot.error) });
-    return (
-      <ErrorDisplay
-        type="general"
-        message={message}
-        onRetry={() => container.invalidate(playHistorySnapshotProvider)}
-      />
-    );
+    const retry = () => {
+      container.invalidate(playHistorySnapshotProvider);
+      // The sums have failed for the same reason.
+      container.invalidate(playHistoryStatsProvider);
+    };
+    return <ErrorDisplay type="general" message={message} onRetry={retry} />;
   }
   if (!days) return <LoadingPlaceholder />;
   if (days.size === 0) return <ErrorDisplay type="empty" icon={HistoryIcon} message={texts.noRecords} />;
