@@ -1,5 +1,6 @@
 import CheckIcon from '@mui/icons-material/Check';
 import { alpha, Box, Button, ButtonBase, DialogActions, DialogTitle, Tooltip, useTheme } from '@mui/material';
+import { useState } from 'react';
 import { useTexts } from '../../../../i18n/use-texts';
 import { themeProvider } from '../../../../providers/settings/theme';
 import { useContainer, useWatch } from '../../../../state/react';
@@ -16,6 +17,9 @@ import { type OpenDialog, useDialogs } from '../../../widgets/dialogs/dialog-hos
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog';
 
 const ALL_HUES = 'conic-gradient(from 90deg, red, yellow, lime, cyan, blue, purple, red)';
+const LOOKS = { '& .MuiDialog-paper': { m: 1.5, maxWidth: 296 } } as const;
+/** A colour is judged by what it does to the page. */
+const UNDIMMED = { '& .MuiBackdrop-root': { bgcolor: 'transparent' } } as const;
 
 /** The presets, and the way to the palette, beneath which it stays open. */
 export function ThemeColorDialog(dialog: OpenDialog<never>) {
@@ -29,14 +33,18 @@ export function ThemeColorDialog(dialog: OpenDialog<never>) {
     void theme.setPrimaryColor(preset === defaultPresetColor ? null : preset.color);
     dialog.close();
   };
-  const mix = () =>
-    showColorPalette(dialogs, {
+  const [isMixing, setIsMixing] = useState(false);
+  const mix = async () => {
+    setIsMixing(true);
+    await showColorPalette(dialogs, {
       title: texts.customColor,
       color: color ?? defaultPresetColor.color,
       onChange: (mixed) => void theme.setPrimaryColor(opaque(mixed)),
     });
+    setIsMixing(false);
+  };
   return (
-    <ModalDialog {...dialog} sx={{ '& .MuiDialog-paper': { m: 1.5, maxWidth: 296 } }}>
+    <ModalDialog {...dialog} sx={[LOOKS, isMixing && UNDIMMED]}>
       <DialogTitle>{texts.selectTitle}</DialogTitle>
       <Box sx={{ px: 3, py: 0.5, display: 'flex', flexWrap: 'wrap', gap: 1.5 }}>
         {themePresetColors.map((preset) => (
