@@ -1,11 +1,11 @@
 import AddToQueueIcon from '@mui/icons-material/AddToQueue';
+import CloudOffOutlinedIcon from '@mui/icons-material/CloudOffOutlined';
 import DownloadIcon from '@mui/icons-material/Download';
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RemoveCircleOutlineIcon from '@mui/icons-material/RemoveCircleOutlineOutlined';
 import type { Texts } from '../../../i18n/zh-cn';
 import { type TrackAction, trackMenu } from '../../handlers/track-actions';
 import type { MenuAction } from '../../widgets/menus/action-menu';
-import { removeFromRemoteAction } from './use-remove-from-remote';
 
 export type PlaylistRowAction = TrackAction | 'download' | 'remove_from_remote' | 'remove';
 
@@ -39,4 +39,8 @@ export function playlistRowMenu(t: Texts, kind: PlaylistRowKind): readonly MenuA
       startsGroup: true,
     },
   ];
+}
+
+export function removeFromRemoteAction({ remote }: Texts): MenuAction<'remove_from_remote'> {
+  return { id: 'remove_from_remote', icon: CloudOffOutlinedIcon, label: remote.removeFromFavorites, destructive: true };
 }

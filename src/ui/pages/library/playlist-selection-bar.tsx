@@ -14,7 +14,8 @@ import { useDialogs } from '../../widgets/dialogs/dialog-host';
 import type { MenuAction } from '../../widgets/menus/action-menu';
 import { SelectionModeAppBar } from '../../widgets/tracks/selection-mode-app-bar';
 import { usePlaylistDownloads } from './downloading/use-playlist-downloads';
-import { removeFromRemoteAction, useRemoveFromRemote } from './use-remove-from-remote';
+import { removeFromRemoteAction } from './playlist-row-menu';
+import { useRemoveFromRemote } from './use-remove-from-remote';
 import { useRemoveTracks } from './use-remove-tracks';
 
 /** Lies over the bar of the page while tracks are being selected, so that nothing below it moves. */

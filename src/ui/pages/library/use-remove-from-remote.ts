@@ -1,23 +1,16 @@
-import CloudOffOutlinedIcon from '@mui/icons-material/CloudOffOutlined';
 import { useMemo } from 'react';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import { t } from '../../../i18n/texts';
-import type { Texts } from '../../../i18n/zh-cn';
 import { isLoggedInProvider } from '../../../providers/account/accounts';
 import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
 import { useContainer } from '../../../state/react';
 import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
-import type { MenuAction } from '../../widgets/menus/action-menu';
 
 /** Asks first. True when the playlist at the service has changed. */
 export type RemoveFromRemote = (tracks: readonly Track[]) => Promise<boolean>;
-
-export function removeFromRemoteAction({ remote }: Texts): MenuAction<'remove_from_remote'> {
-  return { id: 'remove_from_remote', icon: CloudOffOutlinedIcon, label: remote.removeFromFavorites, destructive: true };
-}
 
 /** One for a list, not for a row. Null for a playlist that no service keeps. */
 export function useRemoveFromRemote({ id, isImported, isMix }: Playlist): RemoveFromRemote | null {
