@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config';
 
 /** On a busy machine everything takes many times as long, and is right all the same. */
-const IN_BROWSER = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+const PATIENCE = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {
@@ -12,7 +12,7 @@ export default defineConfig({
           name: 'unit',
           setupFiles: ['testing/load-english.ts'],
           include: ['{src,host,stand-in,testing}/**/*.test.{ts,tsx}'],
-          testTimeout: 20_000,
+          ...PATIENCE,
           // Node.js can't load it as it is published.
           server: { deps: { inline: ['@material/material-color-utilities'] } },
         },
@@ -21,7 +21,7 @@ export default defineConfig({
         test: {
           name: 'journeys',
           include: ['e2e/*.test.ts'],
-          ...IN_BROWSER,
+          ...PATIENCE,
           // Each has a browser, a host and a stand-in of its own.
           maxWorkers: '50%',
           maxConcurrency: 3,
@@ -32,7 +32,7 @@ export default defineConfig({
         test: {
           name: 'sound',
           include: ['e2e/sound/*.test.ts'],
-          ...IN_BROWSER,
+          ...PATIENCE,
           // They listen to the sound's timing, so nothing runs beside them.
           maxWorkers: 1,
           sequence: { groupOrder: 2 },

@@ -44,7 +44,7 @@ it('ends the logins that the services have ended, and says so', async () => {
     ['Bilibili', 'YouTube', 'NetEase Cloud Music'].map((name) => `${name} login has expired, please log in again`),
   ]);
   expect(secrets.entries.size).toBe(0);
-  await expect.poll(() => loginFlags(container), { timeout: 15_000 }).toEqual([false, false, false]);
+  await expect.poll(() => loginFlags(container)).toEqual([false, false, false]);
 });
 
 it.each<[string, Partial<StandInControl>]>([

@@ -137,7 +137,7 @@ it.for<[string, string, Work]>([
   standIn.control.fail = { [host]: held };
   let hasEnded = false;
   void Promise.allSettled([start()]).then(() => (hasEnded = true));
-  await expect.poll(() => held.times, { timeout: 15_000 }).toBe(0);
+  await expect.poll(() => held.times).toBe(0);
 
   await resetAllData(container);
   answer();

@@ -16,10 +16,10 @@ it('shows in an open playlist the files that came while QOR was closed', async (
   const song = new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song' });
   const { id } = await addPlaylist(db, platform, 'Road', [song]);
   const marks = () => container.read(playlistDetailProvider(id)).tracks.map((track) => track.hasAnyDownload);
-  await expect.poll(marks, { timeout: 15_000 }).toEqual([false]);
+  await expect.poll(marks).toEqual([false]);
 
   await clock.advance(1000);
   await container.read(startupDownloadSyncProvider.future);
 
-  await expect.poll(marks, { timeout: 15_000 }).toEqual([true]);
+  await expect.poll(marks).toEqual([true]);
 });

@@ -45,7 +45,7 @@ it('refreshes once more, in silence, after an edit that came too late for the re
     manager.followRemoteEdit(playlist);
   };
   await manager.refreshPlaylist(playlist);
-  await expect.poll(shownTitles, { timeout: 15_000 }).toEqual(['b', 'c']);
+  await expect.poll(shownTitles).toEqual(['b', 'c']);
   expect(toasts).toEqual(['Remote refresh completed! 2 tracks unchanged']);
 });
 

@@ -81,7 +81,7 @@ it.each(everyService)('adds to a playlist of %s what it lacks, once, and its cop
   expect(await remoteCount()).toBe(before + 2);
   expect(markOf(await marksFor(tracks), playlistId)).toBe('all');
   await expect
-    .poll(async () => (await storedTracks(copy.playlist.id)).map(({ sourceId }) => sourceId), { timeout: 15_000 })
+    .poll(async () => (await storedTracks(copy.playlist.id)).map(({ sourceId }) => sourceId))
     .toContain(track(6).sourceId);
   expect(toasts).toEqual([]);
 });

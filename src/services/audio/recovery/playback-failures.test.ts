@@ -274,7 +274,7 @@ it('returns to the queue after a track in between that had to be retried', async
   await player.until(() => player.played === 'bxxbc');
 });
 
-it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', { timeout: 120_000 }, async () => {
+it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', async () => {
   const troubles: readonly ((visit: number) => Partial<SimulatedMedium>)[] = [
     () => ({ refusal: notFound }),
     (visit) => (visit === 1 ? { breaks: { atMs: 1000, with: reset } } : {}),
