@@ -100,7 +100,7 @@ it('retries a download, finds the files again in another folder, and deletes the
   await Promise.all([mkdir(before), mkdir(after)]);
   // Until further notice: a single failure might go to the queue's song, which loads too.
   qor.standIn.control.fail = { '*.bilivideo.com': 500 };
-  const selecting = page.getByText(t.selectionMode.selectedItems({ count: 3 }));
+  const selecting = page.getByText(detail.selectedCount({ count: 3 }));
   await row(page, 'Three Rooms').hover();
   await page.mouse.down();
   await selecting.waitFor();

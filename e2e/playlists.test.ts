@@ -90,9 +90,9 @@ it('no longer counts a row as selected once it is removed', async ({ qor }) => {
   await page.getByRole('main').getByRole('button', { name: 'Expand' }).click();
   await button(/^Three Rooms/).hover();
   await page.mouse.down();
-  await page.getByText('Selected 3 items').waitFor();
+  await page.getByText('3 selected').waitFor();
   await page.mouse.up();
   await page.getByRole('checkbox').nth(1).click({ button: 'right' });
   await menuItem('Remove from playlist').click();
-  await page.getByText('Selected 2 items').waitFor();
+  await page.getByText('2 selected').waitFor();
 });

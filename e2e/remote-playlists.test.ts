@@ -117,10 +117,10 @@ it('removes of a selection what the service gives up, and says how much that was
   await button(/^默认收藏夹/).click();
   await button(new RegExp(`^${kept.title}`)).hover();
   await page.mouse.down();
-  await page.getByText('Selected 1 items').waitFor();
+  await page.getByText('1 selected').waitFor();
   await page.mouse.up();
   await button('Select all').click();
-  await page.locator('header', { hasText: 'Selected 3 items' }).getByRole('button', { name: 'More' }).click();
+  await page.locator('header', { hasText: '3 selected' }).getByRole('button', { name: 'More' }).click();
   await menuItem('Remove from remote playlist').click();
   fail['/x/v3/fav/resource/deal'] = { status: 502, times: 1 };
   await button('OK').click();

@@ -63,6 +63,7 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
         provider={playlistDetailSelectionProvider}
         allTracks={allTracks}
         trackActions={trackActions}
+        titleFor={t.library.detail.selectedCount}
         pageActions={pageActions}
         onPageAction={(id, tracks) => void run(id, tracks).then((isDone) => isDone && leave())}
       />

@@ -12,6 +12,8 @@ export interface SelectionModeAppBarProps extends SelectionBarLooks {
   /** Every track that the page shows. */
   readonly allTracks: readonly Track[];
   readonly trackActions: TrackActionCoordinator;
+  /** The page's own words for how many are selected. */
+  readonly titleFor?: (selected: { count: number }) => string;
   /** What only this page offers, below the common actions. */
   readonly pageActions?: readonly MenuAction[];
   readonly onPageAction?: (id: string, tracks: readonly Track[]) => void;
@@ -22,6 +24,7 @@ export function SelectionModeAppBar({
   provider,
   allTracks,
   trackActions,
+  titleFor,
   pageActions = [],
   onPageAction,
   ...looks
@@ -41,7 +44,7 @@ export function SelectionModeAppBar({
   return (
     <SelectionBar
       {...looks}
-      title={t.selectionMode.selectedItems({ count: state.selected.size })}
+      title={(titleFor ?? t.selectionMode.selectedItems)({ count: state.selected.size })}
       hasSelection={state.selected.size > 0}
       areAllSelected={selectionOf(state, allTracks) === 'all'}
       onSelectAll={() => selection.selectAll(allTracks)}
