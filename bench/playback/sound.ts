@@ -30,7 +30,14 @@ export async function benchSound(print: Print): Promise<void> {
       print(`${service}, a stream that was played before: ${described(await playEach(page))}`);
     }
     await choose(page, 'All Sources');
-    print(`a downloaded file: ${described(await playEach(page, 'Downloaded '))}`);
+    print(
+      `a downloaded file: ${described(
+        await playEach(
+          page,
+          playableSongs.map((_, index) => downloadedTitle(index)),
+        ),
+      )}`,
+    );
     print(`the next song: ${described(await playNextOnes(page))}`);
   });
 }
@@ -44,9 +51,9 @@ async function choose(page: Page, service: string): Promise<void> {
   await page.getByRole('button', { name: service, exact: true }).click();
 }
 
-async function playEach(page: Page, prefix = ''): Promise<Wait[]> {
+async function playEach(page: Page, titles = playableSongs.map(({ title }) => title)): Promise<Wait[]> {
   const waits: Wait[] = [];
-  for (const { title } of playableSongs) waits.push(await findAndPlay(page, prefix + title));
+  for (const title of titles) waits.push(await findAndPlay(page, title));
   return waits;
 }
 
@@ -84,7 +91,8 @@ async function pressAndListen(row: Element): Promise<Wait> {
   const playing = new Promise<HTMLMediaElement>((resolve) => {
     HTMLMediaElement.prototype.play = async function () {
       await Promise.all([play.call(this), opening]);
-      resolve(this);
+      // Not the silence that keeps the system's media controls.
+      if (!this.src.startsWith('blob:')) resolve(this);
     };
   });
   (row as HTMLElement).click();
@@ -104,6 +112,11 @@ async function pressAndListen(row: Element): Promise<Wait> {
   return { ms, aloneMs };
 }
 
+/** Not the song's own, or a search for that would find the file before the stream. */
+function downloadedTitle(index: number): string {
+  return `Downloaded ${index}`;
+}
+
 async function fillLibrary(library: Library): Promise<void> {
   const { database, folder } = library;
   await queueSongs(library);
@@ -116,7 +129,7 @@ async function fillLibrary(library: Library): Promise<void> {
     return new Track({
       sourceType: 'youtube',
       sourceId: `downloaded-${index}`,
-      title: `Downloaded ${song.title}`,
+      title: downloadedTitle(index),
       playlistInfo,
     });
   });

@@ -11,9 +11,11 @@ import { RealWindow } from '../tools/real-window';
 import type { Print } from '../tools/timing';
 import { queueWordySong } from '../tools/wordy-song';
 
-const MEASURED_MS = 30_000;
-/** A browser with a new profile is busy with itself at first. */
-const WARM_UP_MS = 20_000;
+const PLAYING_MS = 30_000;
+/** Longer, for there is little to count, and that comes now and then. */
+const REST_MS = 60_000;
+/** A browser with a new profile is busy with itself in its first minute. */
+const WARM_UP_MS = 65_000;
 const SETTLES_MS = 4000;
 const TRACED_MS = 8000;
 /** As in most songs. */
@@ -28,9 +30,9 @@ export async function benchProcessor(print: Print): Promise<void> {
     await prepareLibrary(folder, (library) => queueWordySong(library, LINE_EVERY_MS));
   });
   const bare = await RealWindow.bare();
-  const measure = async (name: string) => {
+  const measure = async (name: string, duringMs = PLAYING_MS) => {
     await setTimeout(SETTLES_MS);
-    const shareOf = ({ processId }: RealWindow) => processorShare(processId, MEASURED_MS);
+    const shareOf = ({ processId }: RealWindow) => processorShare(processId, duringMs);
     const [share, bareShare] = await Promise.all([shareOf(qor), shareOf(bare)]);
     const beside = `bare: ${bareShare.toFixed(2)} %, ${(share / bareShare).toFixed(1)} times`;
     print(`${name}: ${share.toFixed(2)} % (${beside}); ${await qor.probe(describeDrawing)}`);
@@ -38,7 +40,7 @@ export async function benchProcessor(print: Print): Promise<void> {
   try {
     await qor.visit((page) => page.locator('.player-bar').waitFor());
     await setTimeout(WARM_UP_MS);
-    await measure('at rest');
+    await measure('at rest', REST_MS);
     await bare.visit(playInElement);
     await qor.visit((page) => page.locator('.player-bar').getByRole('button', { name: 'Play', exact: true }).click());
     await measure('playing, on the home page');

@@ -11,7 +11,8 @@ const SUNG_MS = 204_000;
 
 /** Puts a song with lyrics at the head of the queue, ready to be played. Each line begins with its number. */
 export async function queueWordySong({ database, platform }: Library, lineEveryMs: number): Promise<void> {
-  const track = new Track({ sourceType: 'netease', sourceId: `${playableSongs[0]?.netease.id}`, title: 'Wordy' });
+  // One that the home page's charts don't show.
+  const track = new Track({ sourceType: 'netease', sourceId: `${playableSongs[2]?.netease.id}`, title: 'Wordy' });
   const queues = new QueueRepository(database);
   const queue = await queues.getOrCreate();
   queue.trackIds = [...(await database.collection(trackSchema).putMany([track])), ...queue.trackIds];
