@@ -24,10 +24,10 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, dia
   await look('file-chooser');
   await page.getByRole('option', { name: 'qor_backup' }).click();
   await dialog(importing.preview).waitFor();
-  await look('import-preview');
+  await look('backup-preview');
   await button(importing.confirm).click();
   await dialog(importing.preview).waitFor({ state: 'hidden' });
-  await lookAt('import-result', dialog(importing.success));
+  await lookAt('backup-result', dialog(importing.success));
 
   await button(t.settings.update.title).click();
   await lookAt('update', dialog(t.updateDialog.title));

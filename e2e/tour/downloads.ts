@@ -5,8 +5,8 @@ import type { Tour } from '../tools/tour';
 
 const STREAMS = '*.bilivideo.com';
 
-export const tour: Tour = async ({ qor, page, t, look, goTo, button, menuItem }) => {
-  const { detail, downloadedPage } = t.library;
+export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, menuItem, dialog }) => {
+  const { createPlaylist, detail, downloadedPage, main } = t.library;
   const manager = t.settings.downloadManager;
   const row = (name: string) => page.getByRole('main').getByRole('button', { name }).first();
   const section = (name: string) => page.getByRole('heading', { name });
@@ -44,4 +44,15 @@ export const tour: Tour = async ({ qor, page, t, look, goTo, button, menuItem })
   await row(FAVORITES).click();
   await row('Three Rooms').click();
   await look('downloaded-category');
+
+  await goTo(t.nav.library);
+  await button(main.importPlaylist).waitFor();
+  await row(FAVORITES).click({ button: 'right' });
+  await menuItem(main.editPlaylist).click();
+  const form = dialog(createPlaylist.editTitle);
+  await form.getByRole('textbox', { name: createPlaylist.nameLabel }).fill('Renamed');
+  await look('playlist-edit-imported');
+  await form.getByRole('button', { name: createPlaylist.save }).click();
+  await form.waitFor({ state: 'hidden' });
+  await lookAt('downloads-left-behind', dialog(createPlaylist.downloadFileNotice));
 };

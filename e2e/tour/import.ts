@@ -1,7 +1,7 @@
 import type { Tour } from '../tools/tour';
 
 export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, menuItem, dialog }) => {
-  const { importPlaylist, importPreview, main } = t.library;
+  const { createPlaylist, importPlaylist, importPreview, main } = t.library;
   const form = dialog(importPlaylist.title);
   const importLink = async (link: string) => {
     await form.getByLabel('URL').fill(link);
@@ -13,6 +13,7 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await form.getByRole('alert').waitFor();
   await look('import-refused');
   await form.getByLabel('URL').fill('https://open.spotify.com/playlist/qorPlaylist00000000010');
+  await form.getByLabel(importPlaylist.nameLabel).fill('Night Ferry');
   await look('import-search-sources');
   await page.keyboard.press('Enter');
 
@@ -23,7 +24,10 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await unmatched.getByRole('textbox').fill('Kumo');
   await page.keyboard.press('Enter');
   await unmatched.getByRole('button', { pressed: false, name: 'Kumo' }).first().click();
-  await lookAt('import-manual-match', preview);
+  await look('import-manual-match');
+  await preview.getByRole('button', { name: importPreview.createPlaylist({ n: 4 }) }).click();
+  await preview.getByRole('textbox', { name: createPlaylist.nameLabel }).waitFor();
+  await lookAt('import-name-taken', preview);
 
   qor.standIn.control.fail['/x/v3/fav/resource/list'] = { delayMs: 600_000 };
   await button(/^默认收藏夹/).click({ button: 'right' });

@@ -5,6 +5,8 @@ export const tour: Tour = async ({ page, t, look, lookAt, goTo, button, menuItem
   const playlist = page.getByRole('main').getByRole('button', { name: /^Night Ferry/ });
   await playlist.waitFor();
   await look('library');
+  await button(t.library.main.newPlaylist).click();
+  await lookAt('playlist-new', dialog(t.library.createPlaylist.createTitle));
   await button(t.library.main.sortPlaylists).click();
   await look('library-sorting');
   await button(t.library.main.finishSort).click();

@@ -37,4 +37,7 @@ export const tour: Tour = async ({ page, t, look, lookAt, button, menuItem, dial
   // Lines that are not sung are as faint as the person likes, and by default fainter than the rules of contrast allow.
   await lyricsWindow.getByRole('slider', { name: t.lyrics.windowInactiveOpacity }).press('End');
   await look('lyrics-style', lyricsWindow);
+  await lyricsWindow.keyboard.press('Escape');
+  await lyricsWindow.getByRole('dialog').waitFor({ state: 'hidden' });
+  await look('lyrics-window', lyricsWindow);
 };

@@ -5,7 +5,11 @@ export const tour: Tour = async ({ page, t, look, lookAt, goTo, button }) => {
   await look('search');
   await page.getByRole('search').getByRole('textbox').fill('Ferry Kumo');
   await page.keyboard.press('Enter');
-  const video = button(new RegExp(`^Three Rooms .*${t.importPlatform.bilibili}`));
+  const found = (service: string) => button(new RegExp(`^Three Rooms [^(].*${service}`));
+  // Rows may move until the last service has answered.
+  await found(t.importPlatform.youtube).waitFor();
+  await found(t.importPlatform.netease).waitFor();
+  const video = found(t.importPlatform.bilibili);
   await video.click();
   await button(t.general.pause).waitFor();
   await button(t.general.collapse).waitFor();
@@ -16,5 +20,8 @@ export const tour: Tour = async ({ page, t, look, lookAt, goTo, button }) => {
   await page.keyboard.down('Space');
   await page.getByRole('checkbox').first().waitFor();
   await page.keyboard.up('Space');
-  await look('selection');
+  await lookAt('selection', button(t.selectionMode.exitMode));
+  await page.getByRole('search').getByRole('button', { name: t.general.clear }).click();
+  await page.getByRole('heading', { name: t.searchPage.history }).waitFor();
+  await look('search-history');
 };

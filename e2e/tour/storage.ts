@@ -1,3 +1,5 @@
+import { mkdir } from 'node:fs/promises';
+import { join } from 'node:path';
 import { chooseFolder } from '../tools/download-steps';
 import type { Tour } from '../tools/tour';
 
@@ -16,6 +18,12 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await menuItem(t.downloadPathSetup.title).click();
   await dialog(t.downloadPathSetup.title).waitFor();
   await look('download-setup');
+  // A folder in the place of the file that QOR tries to write stops even the administrator.
+  const locked = join(qor.folder, 'Locked');
+  await mkdir(join(locked, '.qor_test'), { recursive: true });
+  await button(t.downloadPathSetup.selectFolder).click();
+  await chooseFolder(page, t, locked);
+  await lookAt('download-folder-refused', page.getByRole('alertdialog'));
   await button(t.downloadPathSetup.selectFolder).click();
   await chooseFolder(page, t, qor.folder);
 
