@@ -1,6 +1,6 @@
 import { alpha, createTheme, type Theme } from '@mui/material/styles';
 import { type Brightness, blend, type ColorRoles, colorRoles } from './color-scheme';
-import { RADIUS } from './layout';
+import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from './layout';
 
 declare module '@mui/material/styles' {
   interface Palette extends Omit<ColorRoles, 'primary' | 'secondary' | 'error'> {}
@@ -42,6 +42,10 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
   const { primary, secondary, error, ...roles } = colorRoles(brightness, primaryColor);
   const font = fontStyleOf(fontFamily);
   const hover = alpha(roles.onSurface, 0.08);
+  const focusRing = { outline: `2px solid ${primary}`, outlineOffset: 2 };
+  const innerFocusRing = { ...focusRing, outlineOffset: -2 };
+  // In the dark no shadow parts what floats from a card, a bar or a dialog beneath it.
+  const floatingEdge = brightness === 'dark' ? { outline: `1px solid ${roles.outlineVariant}` } : {};
   return createTheme({
     palette: {
       mode: brightness,
@@ -81,7 +85,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
           // Changes of theme: the whole window at once.
           ':active-view-transition *': { transition: 'none !important' },
           '::view-transition-group(root)': { animationDuration: '200ms', animationTimingFunction: 'linear' },
-          ':focus-visible': { outline: `2px solid ${primary}`, outlineOffset: 2 },
+          ':focus-visible': focusRing,
           '@media (prefers-reduced-motion: reduce)': {
             '*, *::before, *::after': {
               animationDuration: '1ms !important',
@@ -95,7 +99,8 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       },
       MuiButtonBase: {
         defaultProps: { focusRipple: false },
-        styleOverrides: { root: { '&:focus-visible': { outline: `2px solid ${primary}`, outlineOffset: -2 } } },
+        // The focus of a switch, a checkbox and a radio button is on an input that is not seen.
+        styleOverrides: { root: { '&:focus-visible, &:has(> input:focus-visible)': innerFocusRing } },
       },
       MuiButton: {
         defaultProps: { disableElevation: true, disableFocusRipple: true },
@@ -105,6 +110,8 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
             paddingInline: 20,
             minHeight: 40,
             variants: [
+              // Inside, the ring would have the colour of its ground.
+              { props: { variant: 'contained' }, style: { '&:focus-visible': focusRing } },
               {
                 props: { variant: 'contained', color: 'primary' },
                 style: {
@@ -119,6 +126,10 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
         },
       },
       MuiIconButton: { defaultProps: { disableFocusRipple: true } },
+      MuiSwitch: { defaultProps: { disableFocusRipple: true } },
+      MuiCheckbox: { defaultProps: { disableFocusRipple: true } },
+      MuiRadio: { defaultProps: { disableFocusRipple: true } },
+      MuiToggleButton: { defaultProps: { disableFocusRipple: true } },
       MuiTab: { defaultProps: { disableFocusRipple: true } },
       MuiCard: {
         defaultProps: { elevation: 0 },
@@ -127,21 +138,32 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
             backgroundColor: roles.surfaceContainerHighest,
             borderRadius: RADIUS.lg,
             // Inside, the picture would hide it.
-            '&:has(> :focus-visible)': { outline: `2px solid ${primary}`, outlineOffset: 2 },
+            '&:has(> :focus-visible)': focusRing,
           },
         },
       },
       MuiCardActionArea: { styleOverrides: { root: { '&&:focus-visible': { outline: 'none' } } } },
       MuiPaper: { styleOverrides: { root: { backgroundImage: 'none' } } },
       MuiDialog: {
-        styleOverrides: { paper: { backgroundColor: roles.surfaceContainerHigh, borderRadius: RADIUS.pill } },
+        styleOverrides: {
+          paper: {
+            ...floatingEdge,
+            backgroundColor: roles.surfaceContainerHigh,
+            borderRadius: RADIUS.pill,
+            // With the usual margins, a phone breaks every other line.
+            [`@media (width < ${WINDOW_CLASS_MIN_WIDTH.medium}px)`]: { marginInline: 12, width: '100%' },
+          },
+        },
       },
       MuiDialogTitle: {
         styleOverrides: { root: { paddingTop: 24, fontSize: '1.5rem', fontWeight: 400, lineHeight: 1.33 } },
       },
       MuiDialogActions: { styleOverrides: { root: { padding: '16px 24px 24px' } } },
+      MuiDrawer: { styleOverrides: { paper: floatingEdge } },
       MuiMenu: {
-        styleOverrides: { paper: { backgroundColor: roles.surfaceContainer, borderRadius: RADIUS.md, minWidth: 168 } },
+        styleOverrides: {
+          paper: { ...floatingEdge, backgroundColor: roles.surfaceContainer, borderRadius: RADIUS.md, minWidth: 168 },
+        },
       },
       MuiMenuItem: { styleOverrides: { root: { minHeight: 44 } } },
       MuiListItemButton: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
@@ -150,6 +172,19 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
         defaultProps: { enterDelay: 500 },
         styleOverrides: {
           tooltip: { backgroundColor: roles.inverseSurface, color: roles.inverseOnSurface, fontSize: '0.75rem' },
+        },
+      },
+      MuiAlert: {
+        styleOverrides: {
+          root: {
+            variants: [
+              { props: { variant: 'standard' }, style: { borderRadius: RADIUS.lg } },
+              {
+                props: { variant: 'standard', severity: 'error' },
+                style: { backgroundColor: alpha(roles.errorContainer, 0.3), color: roles.onErrorContainer },
+              },
+            ],
+          },
         },
       },
       MuiChip: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
@@ -169,7 +204,10 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiSlider: {
         styleOverrides: {
           rail: { backgroundColor: roles.surfaceContainerHighest, opacity: 1 },
-          thumb: { '&:hover, &.Mui-focusVisible': { boxShadow: `0 0 0 8px ${alpha(primary, 0.12)}` } },
+          thumb: {
+            '&:hover, &.Mui-focusVisible': { boxShadow: `0 0 0 8px ${alpha(primary, 0.12)}` },
+            '&.Mui-focusVisible': focusRing,
+          },
         },
       },
     },

@@ -39,6 +39,7 @@ export function PlayerPlayPauseButton({
             borderRadius: '50%',
             bgcolor: isDisabled ? 'action.disabledBackground' : 'accent',
             color: isDisabled ? 'action.disabled' : 'onAccent',
+            '&:focus-visible': { outlineOffset: 2 },
           }}
         >
           <Face Icon={Icon} iconSize={40} isLoading={isLoading} circleSize={32} />

@@ -16,9 +16,6 @@ import type { OpenDialog } from '../../../widgets/dialogs/dialog-host';
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog';
 import { useAiSettingsForm } from './use-ai-settings-form';
 
-/** With the usual ones, a phone cuts the texts of the fields. */
-const NARROW_MARGINS = { '& .MuiDialog-paper': { mx: 1, width: 1 } };
-
 /** The chat service that helps to find lyrics. A field is stored when it is left, or with Enter. */
 export function AiTitleParsingSettingsDialog(dialog: OpenDialog<never>) {
   const t = useTexts();
@@ -27,7 +24,7 @@ export function AiTitleParsingSettingsDialog(dialog: OpenDialog<never>) {
   const { fields, isTesting, type, save, clearKey, test } = useAiSettingsForm();
   const keyStatus = lyricsAiApiKeyConfigured ? texts.aiApiKeyConfigured : texts.aiApiKeyEmpty;
   return (
-    <ModalDialog {...dialog} maxWidth="xs" sx={NARROW_MARGINS}>
+    <ModalDialog {...dialog} maxWidth="xs">
       <DialogTitle sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
         <SmartToyOutlinedIcon color="primary" />
         {texts.aiSectionTitle}

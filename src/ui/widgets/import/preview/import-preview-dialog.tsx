@@ -16,8 +16,8 @@ import { MatchList } from './match-list';
 
 const log = new Logger('ImportPreview');
 
-/** Keeps its height while rows unfold, and takes what a phone has of width. */
-const PAPER = { height: 700, mx: 1, width: 'calc(100% - 16px)', overflow: 'hidden' } as const;
+/** Keeps its height while rows unfold. */
+const PAPER = { height: 700, overflow: 'hidden' } as const;
 
 /** Shows what was found for the songs of an import, to be corrected and saved. Once it is closed, that is forgotten. */
 export async function showImportPreviewDialog(dialogs: Dialogs, customName: string | undefined): Promise<void> {
