@@ -6,6 +6,7 @@ import type { ReactNode } from 'react';
 import { libraryFailureReason } from '../core/errors/user-message';
 import { useTexts } from '../i18n/use-texts';
 import { isDatabaseFailure } from '../platform/database';
+import { MONOSPACE } from './theme/app-theme';
 
 export function StartProgress() {
   const t = useTexts();
@@ -32,7 +33,7 @@ export function StartFailure({ error }: { error: unknown }) {
         <Typography
           component="code"
           variant="body2"
-          sx={{ fontFamily: 'monospace', overflowWrap: 'anywhere', userSelect: 'all' }}
+          sx={{ fontFamily: MONOSPACE, overflowWrap: 'anywhere', userSelect: 'all' }}
         >
           {error.path}
         </Typography>

@@ -1,7 +1,6 @@
 import EditIcon from '@mui/icons-material/Edit';
 import LinkIcon from '@mui/icons-material/Link';
 import {
-  Alert,
   Box,
   Button,
   DialogActions,
@@ -21,6 +20,7 @@ import { useContainer, useWatch } from '../../../state/react';
 import type { OpenDialog } from '../dialogs/dialog-host';
 import { LabelledSwitch } from '../dialogs/labelled-switch';
 import { ModalDialog } from '../dialogs/modal-dialog';
+import { ErrorBar } from '../feedback/error-display';
 import { ChoiceChip } from '../menus/choice-chip';
 import { detectLink } from './detect-link';
 import { PlatformIcon } from './platform-icon';
@@ -92,7 +92,7 @@ export function ImportPlaylistDialog(dialog: OpenDialog<never>) {
             <SearchSourceChoice choice={searchSource} onChange={setSearchSource} />
           )}
           {progress && <Progress {...progress} />}
-          {error && <Alert severity="error">{error}</Alert>}
+          {error && <ErrorBar type="general" message={error} />}
         </DialogContent>
         <DialogActions>
           <Button

@@ -1,5 +1,6 @@
 import { Button, DialogActions, DialogContent, DialogContentText, DialogTitle } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
+import { MONOSPACE } from '../../theme/app-theme';
 import { RADIUS } from '../../theme/layout';
 import type { OpenDialog } from '../dialogs/dialog-host';
 import { ModalDialog } from '../dialogs/modal-dialog';
@@ -17,7 +18,7 @@ export function DownloadsLeftBehindDialog({ oldPath, newPath, ...dialog }: Downl
   return (
     <ModalDialog {...dialog} maxWidth="sm">
       <DialogTitle>{downloadFileNotice}</DialogTitle>
-      <DialogContent sx={{ '& > *': { mb: 2, whiteSpace: 'pre-line' } }}>
+      <DialogContent sx={{ display: 'grid', gap: 2, whiteSpace: 'pre-line' }}>
         <DialogContentText>{playlistRenamedNotice}</DialogContentText>
         <DialogContentText>{manualMoveHint}</DialogContentText>
         <DialogContentText
@@ -25,7 +26,7 @@ export function DownloadsLeftBehindDialog({ oldPath, newPath, ...dialog }: Downl
             p: 1.5,
             borderRadius: RADIUS.md,
             bgcolor: 'surfaceContainerHighest',
-            fontFamily: 'monospace',
+            fontFamily: MONOSPACE,
             fontSize: '0.8125rem',
             overflowWrap: 'anywhere',
             userSelect: 'text',

@@ -12,20 +12,22 @@ export interface ChoiceChipProps {
 
 /** One of a row, of which one is selected. */
 export function ChoiceChip({ name, Icon, isSelected, isDisabled = false, onClick }: ChoiceChipProps) {
-  const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer' };
+  // In a dialog the fill alone hardly differs from the ground.
+  const selectedColors = { bgcolor: 'secondaryContainer', color: 'onSecondaryContainer', borderColor: 'primary.main' };
   return (
     <Chip
       label={name}
       icon={Icon && <Icon color="inherit" sx={{ fontSize: 16, '&&': { ml: 1, mr: -0.25 } }} />}
       aria-pressed={isSelected}
-      variant={isSelected ? 'filled' : 'outlined'}
+      variant="outlined"
       disabled={isDisabled}
       onClick={onClick}
       sx={{
         ...TOUCH_AREA,
         flexShrink: 0,
+        '&:focus-visible': { outlineWidth: 3, outlineOffset: -3 },
         '& .MuiChip-label': { px: { xs: 1, sm: 1.5 } },
-        ...(isSelected && { ...selectedColors, '&&:hover': selectedColors }),
+        ...(isSelected && { ...selectedColors, '&&:hover, &&:focus-visible': selectedColors }),
       }}
     />
   );

@@ -1,10 +1,11 @@
 import RestoreIcon from '@mui/icons-material/Restore';
-import { Box, Button, Chip, DialogActions, DialogContent, DialogTitle, Typography } from '@mui/material';
+import { Box, Button, DialogActions, DialogContent, DialogTitle, Typography } from '@mui/material';
 import { useTexts } from '../../../../i18n/use-texts';
 import { playbackSettingsProvider } from '../../../../providers/audio/playback-settings';
 import { useContainer, useWatch } from '../../../../state/react';
 import type { OpenDialog } from '../../../widgets/dialogs/dialog-host';
 import { ModalDialog } from '../../../widgets/dialogs/modal-dialog';
+import { ChoiceChip } from '../../../widgets/menus/choice-chip';
 
 const REWIND_SECONDS = [0, 3, 5, 10, 15, 30];
 
@@ -17,7 +18,7 @@ export function RewindDialog(dialog: OpenDialog<never>) {
   return (
     <ModalDialog {...dialog} maxWidth="xs">
       <DialogTitle sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
-        <RestoreIcon />
+        <RestoreIcon color="primary" />
         {texts.title}
       </DialogTitle>
       <DialogContent sx={{ display: 'grid', gap: 2, pb: 0.5 }}>
@@ -61,11 +62,10 @@ function RewindRow({ label, explanation, seconds, onChoose }: RewindRowProps) {
       </Typography>
       <Box sx={{ mt: 1, display: 'flex', flexWrap: 'wrap', gap: 0.75 }}>
         {REWIND_SECONDS.map((n) => (
-          <Chip
+          <ChoiceChip
             key={n}
-            label={n === 0 ? texts.noRewind : texts.seconds({ n })}
-            aria-pressed={n === seconds}
-            color={n === seconds ? 'primary' : 'default'}
+            name={n === 0 ? texts.noRewind : texts.seconds({ n })}
+            isSelected={n === seconds}
             onClick={() => onChoose(n)}
           />
         ))}

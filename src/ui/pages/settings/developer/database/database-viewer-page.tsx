@@ -17,8 +17,8 @@ import {
 import { useWatch } from '../../../../../state/react';
 import { ErrorBar, ErrorDisplay } from '../../../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../../../widgets/feedback/loading-placeholder';
-import { dragScroll } from '../../../../widgets/gestures/drag-scroll';
 import { PageHeader } from '../../../../widgets/layout/page-header';
+import { ChipStrip } from '../../../../widgets/menus/chip-strip';
 import { ChoiceChip } from '../../../../widgets/menus/choice-chip';
 import { ToolButton } from '../../../../widgets/menus/tool-button';
 import { CARD_HEIGHT, RecordCard } from './record-card';
@@ -35,18 +35,17 @@ export function DatabaseViewerPage() {
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <PageHeader title={texts.title} actions={refresh}>
-        <Box
-          {...dragScroll}
-          sx={{ px: 2, pb: 1, pt: 0.5, display: 'flex', gap: 1, overflowX: 'auto', scrollbarWidth: 'none' }}
-        >
-          {qorDatabaseCollections.map(({ name }) => (
-            <ChoiceChip
-              key={name}
-              name={name}
-              isSelected={name === reading.name}
-              onClick={() => name === reading.name || setReading(newReading(name))}
-            />
-          ))}
+        <Box sx={{ pl: 2, pb: 0.5, display: 'flex' }}>
+          <ChipStrip shownIndex={qorDatabaseCollections.findIndex(({ name }) => name === reading.name)}>
+            {qorDatabaseCollections.map(({ name }) => (
+              <ChoiceChip
+                key={name}
+                name={name}
+                isSelected={name === reading.name}
+                onClick={() => name === reading.name || setReading(newReading(name))}
+              />
+            ))}
+          </ChipStrip>
         </Box>
         <Divider />
       </PageHeader>
