@@ -1,5 +1,5 @@
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
 import { packageLicenses } from './scripts/package-licenses.ts';
 
 /**
@@ -13,9 +13,22 @@ const firstScreen = [
   { name: 'views', test: /src[\\/]views\.tsx$/ },
 ];
 
+/** The browser asks for all pieces at once, not only when the first has run. */
+const preloadFirstScreen: Plugin = {
+  name: 'preload-first-screen',
+  transformIndexHtml: (_, { bundle = {} }) =>
+    Object.values(bundle)
+      .filter((file) => file.type === 'chunk' && firstScreen.some(({ name }) => name === file.name))
+      .map(({ fileName }) => ({
+        tag: 'link',
+        attrs: { rel: 'modulepreload', href: `/${fileName}` },
+        injectTo: 'head',
+      })),
+};
+
 /** The page. The tools of those who work on QOR are built with it too, for Node.js. */
 export default defineConfig(({ isSsrBuild: isTool }) => ({
-  plugins: [react(), !isTool && packageLicenses()],
+  plugins: [react(), !isTool && packageLicenses(), preloadFirstScreen],
   build: {
     outDir: 'dist/page',
     emptyOutDir: true,

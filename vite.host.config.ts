@@ -5,6 +5,9 @@ export default defineConfig({
   publicDir: false,
   // Node.js takes longer to find their many files than to read them in one. The others are compiled, or optional.
   ssr: { noExternal: ['ws', 'capnweb'], external: ['bufferutil', 'utf-8-validate'] },
+  // capnweb compares what it sends with these, which never cross the bridge. At the first look at one of them Node.js
+  // loads its whole `fetch`, while the page waits.
+  define: { 'Headers.prototype': 'undefined', 'Request.prototype': 'undefined', 'Response.prototype': 'undefined' },
   build: {
     ssr: true,
     outDir: 'dist/host',

@@ -1,11 +1,16 @@
 import { createRoot } from 'react-dom/client';
 import { App } from './app';
+import { databaseProvider } from './data/database/database-provider';
+import { isHomeLayoutKnownProvider } from './providers/home/home-layout';
 import type { ThemeChoices } from './providers/settings/theme';
 import type { Container } from './state/container';
 import { ContainerScope } from './state/react';
 import { loadPagesAhead, routeFor } from './ui/navigation/routes';
 import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
+
+/** By then the home page watches it. */
+const HOME_LAYOUT_KEPT_MS = 1000;
 
 /** What fills the window. */
 export class Views {
@@ -21,6 +26,7 @@ export class Views {
   }
 
   showApp(container: Container): void {
+    if (window.location.pathname === '/') askForHomeLayout(container);
     this.#root.render(
       <ContainerScope container={container}>
         <App />
@@ -39,4 +45,11 @@ export class Views {
   loadAhead(): void {
     void loadPagesAhead();
   }
+}
+
+/** So that the library answers while the frame is drawn, not afterwards. */
+function askForHomeLayout(container: Container): void {
+  if (container.read(databaseProvider).status !== 'data') return;
+  const stopListening = container.listen(isHomeLayoutKnownProvider, () => {});
+  setTimeout(stopListening, HOME_LAYOUT_KEPT_MS);
 }
