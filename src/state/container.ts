@@ -94,9 +94,9 @@ export class Container {
     return this.#nodes.has(provider.id);
   }
 
-  /** Keeps an auto-disposing provider that was read, until the answer is called. */
-  keep(provider: Provider<unknown>): Unsubscribe {
-    return this.node(provider).keep();
+  /** Keeps a provider for a listener that is to come, unless the answer is called first. Null if there is no need. */
+  keepUntilHeard(provider: Provider<unknown>): Unsubscribe | null {
+    return provider.autoDispose ? this.node(provider).keepUntilHeard() : null;
   }
 
   /** Everything goes, what depends on another before that other. */
@@ -180,6 +180,7 @@ class Node<T> {
   readonly #dependents = new Map<Node<unknown>, Look[]>();
   #listeners: readonly (() => void)[] = [];
   #keepers = 0;
+  #stopAwaitingListener: Unsubscribe | null = null;
 
   constructor(container: Container, provider: Provider<T>, source: Source<T>) {
     this.#container = container;
@@ -287,6 +288,7 @@ class Node<T> {
     // Wrapped, so that the same function may listen twice.
     const own = () => listener();
     this.#listeners = [...this.#listeners, own];
+    this.#stopAwaitingListener?.();
     return () => {
       this.#listeners = this.#listeners.filter((other) => other !== own);
       this.#disposeSoonIfUnheard();
@@ -302,6 +304,17 @@ class Node<T> {
       this.#keepers -= 1;
       this.#disposeSoonIfUnheard();
     };
+  }
+
+  keepUntilHeard(): Unsubscribe | null {
+    if (this.#listeners.length > 0 || this.#stopAwaitingListener) return null;
+    const release = this.keep();
+    const stop = () => {
+      if (this.#stopAwaitingListener === stop) this.#stopAwaitingListener = null;
+      release();
+    };
+    this.#stopAwaitingListener = stop;
+    return stop;
   }
 
   /** Has `dependent` hear of changes, or only of those in what `select` takes. */

@@ -1,10 +1,10 @@
 // @vitest-environment happy-dom
-import { act, StrictMode } from 'react';
+import { act, type ReactNode, StrictMode, Suspense, use } from 'react';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Container, type Ref } from './container';
 import { Notifier } from './notifier';
-import { notifierProvider, provider } from './provider';
+import { notifierProvider, type Provider, provider } from './provider';
 import { ContainerScope, useWatch } from './react';
 
 class Player extends Notifier<{ readonly title: string; readonly position: number }> {
@@ -15,6 +15,12 @@ class Player extends Notifier<{ readonly title: string; readonly position: numbe
   change(change: Partial<{ title: string; position: number }>): void {
     this.state = { ...this.state, ...change };
   }
+}
+
+function HeldBack({ watched, until }: { watched: Provider<string>; until: Promise<unknown> }) {
+  const text = useWatch(watched);
+  use(until);
+  return text;
 }
 
 let root: ReturnType<typeof createRoot>;
@@ -28,7 +34,7 @@ beforeEach(() => {
 
 afterEach(() => act(() => root.unmount()));
 
-const draw = (View: () => string) =>
+const draw = (View: () => ReactNode) =>
   act(async () =>
     root.render(
       <StrictMode>
@@ -67,5 +73,25 @@ it('makes an auto-disposing provider once for a view, and lets it go with the vi
   expect([build.mock.calls.length, end.mock.calls.length]).toEqual([1, 0]);
   await draw(() => 'something else');
   expect(end).toHaveBeenCalledOnce();
+  vi.useRealTimers();
+});
+
+it.for([
+  { waitMs: 5000, builds: 1 },
+  { waitMs: 60_000, builds: 2 },
+])('makes a provider $builds times for a view that is held back for $waitMs ms', async ({ waitMs, builds }) => {
+  vi.useFakeTimers();
+  const build = vi.fn(() => 'shown');
+  const page = provider('page', build, { autoDispose: true });
+  const code = new Promise((resolve) => setTimeout(resolve, waitMs));
+  await draw(() => (
+    <Suspense>
+      <HeldBack watched={page} until={code} />
+    </Suspense>
+  ));
+  await act(() => vi.advanceTimersByTimeAsync(waitMs));
+  expect([document.body.textContent, build.mock.calls.length]).toEqual(['shown', builds]);
+  await draw(() => 'something else');
+  expect(container.exists(page)).toBe(false);
   vi.useRealTimers();
 });

@@ -37,12 +37,12 @@ export function useWatch<T, R>(provider: Provider<T>, select?: (value: T) => R):
   });
 }
 
-const SUBSCRIBES_WITHIN_MS = 1000;
+/** A view that has not subscribed by then was thrown away. On a busy machine it can take seconds. */
+const SUBSCRIBES_WITHIN_MS = 20_000;
 
 /** React draws first and subscribes later: until then nobody listens, and an auto-disposing provider would go. */
 function readForView<T>(container: Container, provider: Provider<T>): T {
-  if (provider.autoDispose && !container.exists(provider)) {
-    setTimeout(container.keep(provider), SUBSCRIBES_WITHIN_MS);
-  }
+  const giveUp = container.keepUntilHeard(provider);
+  if (giveUp) setTimeout(giveUp, SUBSCRIBES_WITHIN_MS);
   return container.read(provider);
 }
