@@ -43,8 +43,9 @@ export function LibraryPage() {
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <PageHeader
         title={isSorting ? t.library.main.sortMode : t.library.title}
-        actions={
+        leading={
           <>
+            <DownloadedButton />
             {canSort && (
               <ToolButton
                 label={isSorting ? t.library.main.finishSort : t.library.main.sortPlaylists}
@@ -53,18 +54,19 @@ export function LibraryPage() {
                 onClick={() => void toggleSorting()}
               />
             )}
-            {!isSorting && (
-              <>
-                <DownloadedButton />
-                <ToolButton
-                  label={t.library.main.importPlaylist}
-                  Icon={LinkIcon}
-                  onClick={() => void showImportPlaylistDialog(dialogs)}
-                />
-                <CreateButton onClick={create} />
-              </>
-            )}
           </>
+        }
+        actions={
+          !isSorting && (
+            <>
+              <ToolButton
+                label={t.library.main.importPlaylist}
+                Icon={LinkIcon}
+                onClick={() => void showImportPlaylistDialog(dialogs)}
+              />
+              <CreateButton onClick={create} />
+            </>
+          )
         }
       />
       <Box ref={setScroller} sx={{ flex: 1, minHeight: 0, overflowY: 'auto' }}>

@@ -30,19 +30,23 @@ export function RadioPage() {
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
       <PageHeader
         title={isSorting ? t.radio.sortTitle : t.radio.title}
+        leading={
+          canSort && (
+            <ToolButton
+              label={isSorting ? t.radio.finishSort : t.radio.sortTitle}
+              Icon={isSorting ? DoneIcon : SwapVertIcon}
+              isOn={isSorting}
+              onClick={() => setWantsToSort(!isSorting)}
+            />
+          )
+        }
         actions={
-          <>
-            {canSort && (
-              <ToolButton
-                label={isSorting ? t.radio.finishSort : t.radio.sortTitle}
-                Icon={isSorting ? DoneIcon : SwapVertIcon}
-                isOn={isSorting}
-                onClick={() => setWantsToSort(!isSorting)}
-              />
-            )}
-            {!isSorting && <RefreshButton />}
-            {!isSorting && <ToolButton label={t.radio.importFromUrl} Icon={AddLinkIcon} onClick={add} />}
-          </>
+          !isSorting && (
+            <>
+              <RefreshButton />
+              <ToolButton label={t.radio.importFromUrl} Icon={AddLinkIcon} onClick={add} />
+            </>
+          )
         }
       />
       {!isSorting && <ReconnectBanner />}
