@@ -8,13 +8,14 @@ import { QorAudioHandler } from './qor-audio-handler';
 const log = new Logger('QorAudioHandler');
 
 export const qorAudioHandlerProvider = provider('qorAudioHandler', (ref) => {
-  const handler = new QorAudioHandler(ref.read(platformProvider).clock);
+  const { clock } = ref.read(platformProvider);
+  const handler = new QorAudioHandler(clock);
   const session = globalThis.navigator?.mediaSession;
   if (!session) {
     log.warning('This browser has no media session: the system shows no media controls');
     return handler;
   }
   const images = ref.read(imageAddressesProvider);
-  showInMediaSession(handler, session, (url, size) => images.find({ url, size }));
+  showInMediaSession(handler, session, clock, (url, size) => images.find({ url, size }));
   return handler;
 });

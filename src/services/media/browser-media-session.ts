@@ -1,4 +1,5 @@
 import { Logger } from '../../core/logging/logger';
+import type { Clock } from '../../platform/clock';
 import type { MediaControlCommands } from './media-control-commands';
 import { MediaSessionKeeper } from './media-session-keeper';
 import type { MediaItem, MediaSessionState, QorAudioHandler } from './qor-audio-handler';
@@ -6,12 +7,19 @@ import type { MediaItem, MediaSessionState, QorAudioHandler } from './qor-audio-
 const log = new Logger('BrowserMediaSession');
 
 const ARTWORK_SIZE = 512;
+/** The browser decodes and scales it on the page's own thread, where that would hold up the start of the sound. */
+const ARTWORK_AFTER_MS = 500;
 
 /** Resolves with an address that the page can load, or '' when there is no picture. */
 export type FindArtwork = (url: string, size: number) => Promise<string>;
 
 /** Lets the browser show what the handler tells, and pass its buttons on to it. */
-export function showInMediaSession(handler: QorAudioHandler, session: MediaSession, findArtwork: FindArtwork): void {
+export function showInMediaSession(
+  handler: QorAudioHandler,
+  session: MediaSession,
+  clock: Clock,
+  findArtwork: FindArtwork,
+): void {
   const keeper = new MediaSessionKeeper();
   handler.commands.listen((commands) => {
     for (const [action, run] of buttons(handler, commands)) setButton(session, action, run);
@@ -28,6 +36,8 @@ export function showInMediaSession(handler: QorAudioHandler, session: MediaSessi
   async function showItem(item: MediaItem | null): Promise<void> {
     session.metadata = item && new MediaMetadata({ title: item.title, artist: item.artist });
     if (!item?.artworkUrl) return;
+    await clock.delay(ARTWORK_AFTER_MS);
+    if (handler.mediaItem.value !== item) return;
     try {
       const src = await findArtwork(item.artworkUrl, ARTWORK_SIZE);
       if (src === '' || handler.mediaItem.value !== item) return;
