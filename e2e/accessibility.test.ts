@@ -3,8 +3,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { it } from './tools/journey';
+import { untilStill } from './tools/steps/until-still';
 import { takeTour, tours } from './tools/tour';
-import { untilStill } from './tools/until-still';
 
 const PHONE = { width: 360, height: 800 };
 const DESKTOP = { width: 1600, height: 900 };

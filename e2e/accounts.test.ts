@@ -2,10 +2,10 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { loginPageOf, loginProfiles } from './tools/login-page';
 import type { Qor } from './tools/qor';
+import { goTo } from './tools/steps/go-to';
+import { loginPageOf, loginProfiles } from './tools/steps/login-page';
 
 const NETEASE = 'NetEase Cloud Music';
 const LISTENER = '海边的听众';

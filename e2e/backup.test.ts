@@ -5,9 +5,9 @@ import { expect, onTestFinished } from 'vitest';
 import { texts as en } from '../src/i18n/en';
 import { texts as zh } from '../src/i18n/zh-cn';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import { removeFolder, temporaryFolder } from './tools/run-qor';
+import { goTo } from './tools/steps/go-to';
 
 const button = (page: Page, name: string) => page.getByRole('button', { name }).first();
 

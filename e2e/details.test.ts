@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 const COMMENTS = '/x/v2/reply';
 

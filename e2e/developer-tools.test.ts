@@ -4,9 +4,9 @@ import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { openDeveloperOptions } from './tools/open-developer-options';
+import { goTo } from './tools/steps/go-to';
+import { openDeveloperOptions } from './tools/steps/open-developer-options';
 
 it('shows, copies and exports the log without its secrets', async ({ qor }) => {
   const page = await qor.open({ permissions: ['clipboard-read', 'clipboard-write'] });

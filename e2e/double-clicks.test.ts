@@ -1,9 +1,9 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { doubleClick } from './tools/double-click';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
+import { doubleClick } from './tools/steps/double-click';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 it('takes the double click of hasty people for one', async ({ qor }) => {
   const page = await qor.open();

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { runDownloadStorm } from './tools/download-storm';
+import { runDownloadStorm } from './tools/without-page/download-storm';
 
 it('leaves whole files and nothing else, through cuts, pauses, cancels and kills of the host', async () => {
   const { finished, faults } = await runDownloadStorm(24, 2);

@@ -6,11 +6,11 @@ import { createFolders } from '../host/storage/folders';
 import { texts as t } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { listTree } from '../testing/file-tree';
-import { chooseFolder, FAVORITES, openFavoritesWith } from './tools/download-steps';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { removeFolder, temporaryFolder } from './tools/run-qor';
+import { chooseFolder, FAVORITES, openFavoritesWith } from './tools/steps/download-steps';
+import { goTo } from './tools/steps/go-to';
 
 const { detail, downloadedPage, downloadedCategory } = t.library;
 

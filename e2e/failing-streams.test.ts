@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 it('gets past a song whose stream is gone', async ({ qor }) => {
   qor.standIn.control.fail = { '*.googlevideo.com': 404 };

@@ -1,10 +1,10 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { drawFinger } from './tools/draw-finger';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
+import { drawFinger } from './tools/steps/draw-finger';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 it('goes back one step at a time, past menus that are closed already', async ({ qor }) => {
   const page = await qor.open();

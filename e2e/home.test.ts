@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { drawFinger } from './tools/draw-finger';
 import { it } from './tools/journey';
+import { drawFinger } from './tools/steps/draw-finger';
 
 const BILIBILI_CHART = '/x/web-interface/ranking/v2';
 

@@ -1,8 +1,8 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 it('imports a Spotify list with its corrections, and a Bilibili folder that it keeps in step', async ({ qor }) => {
   const page = await qor.open();

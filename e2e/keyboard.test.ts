@@ -1,8 +1,8 @@
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
   const page = await qor.open();

@@ -5,8 +5,6 @@ import type { WebSocket } from 'ws';
 import type { LoginWindowEvent } from '../src/platform/login-windows';
 import type { HostPlatform } from '../src/platform/platform';
 import { type StandIn, startStandIn } from '../stand-in/server';
-import { connectAsPage } from './tools/connect-as-page';
-import { loginPageOf, loginProfiles } from './tools/login-page';
 import {
   headlessBrowserPath,
   printedAddress,
@@ -16,6 +14,8 @@ import {
   runQor,
   temporaryFolder,
 } from './tools/run-qor';
+import { loginPageOf, loginProfiles } from './tools/steps/login-page';
+import { connectAsPage } from './tools/without-page/connect-as-page';
 
 const BILIBILI = 'https://www.bilibili.com/';
 const BILIBILI_LOGIN = 'https://passport.bilibili.com/login';

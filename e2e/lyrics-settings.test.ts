@@ -1,7 +1,7 @@
 import { expect } from 'vitest';
 import { chatService } from '../stand-in/other-services/chat-completions';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 it('sets up the lyrics sources and the chat service, and has them after a reload', async ({ qor }) => {
   const page = await qor.open();

@@ -2,8 +2,8 @@ import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { type Song, songs } from '../stand-in/music/songs';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 const [tide, lanterns] = songs as readonly [Song, Song, ...Song[]];
 

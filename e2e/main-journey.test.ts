@@ -1,8 +1,8 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 it('finds a song, plays it, puts the queue in order and goes on the next day', async ({ qor }) => {
   // High enough for all results: a list draws only what is in sight.

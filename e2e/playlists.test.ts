@@ -1,6 +1,6 @@
 import { expect } from 'vitest';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 it('keeps what was found in playlists, which are sorted, tidied, played, renamed and deleted', async ({ qor }) => {
   const page = await qor.open();

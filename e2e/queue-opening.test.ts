@@ -6,8 +6,8 @@ import { platformProvider } from '../src/platform-provider';
 import { Container, overrideWithValue } from '../src/state/container';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { openTestPlatform } from '../testing/test-platform';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 it('opens a queue that follows the music with the current row at its lower edge', async ({ qor }) => {
   await fillLibrary(qor.folder, qor.standIn);

@@ -4,8 +4,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { parseDuration } from '../src/core/formatting/duration';
 import { databaseExtension } from '../src/platform/database';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 
 const ROOM = 21_700_001;
 

@@ -4,8 +4,8 @@ import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
 import { videos } from '../stand-in/youtube/youtube-videos';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
+import { goTo } from './tools/steps/go-to';
 import { storeLogins } from './tools/store-logins';
 
 const SONG = 'Glass Garden';

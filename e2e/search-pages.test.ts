@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
-import { untilStill } from './tools/until-still';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 const SEARCH_PATH = '/youtubei/v1/search';
 

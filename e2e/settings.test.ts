@@ -1,9 +1,9 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
-import { goTo } from './tools/go-to';
 import { it } from './tools/journey';
-import { untilStill } from './tools/until-still';
+import { goTo } from './tools/steps/go-to';
+import { untilStill } from './tools/steps/until-still';
 
 const tile = (page: Page, start: string) => page.getByRole('main').getByRole('button', { name: RegExp(`^${start}`) });
 const choice = (page: Page, name: string) => page.getByRole('menuitemradio', { name });

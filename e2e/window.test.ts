@@ -6,7 +6,6 @@ import { dirname, join } from 'node:path';
 import { type BrowserContext, chromium } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
-import { connectAsPage } from './tools/connect-as-page';
 import {
   controlAddress,
   headlessBrowserPath,
@@ -18,6 +17,7 @@ import {
   temporaryFolder,
   until,
 } from './tools/run-qor';
+import { connectAsPage } from './tools/without-page/connect-as-page';
 
 let folder: string;
 let path: string;

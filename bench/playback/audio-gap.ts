@@ -1,7 +1,7 @@
 import { measureGap } from '../../e2e/tools/audio-page/measure-gap';
 import { openAudioPage } from '../../e2e/tools/audio-page/open-audio-page';
 import type { ToneFormat } from '../../e2e/tools/audio-page/tones';
-import { measureMpvGap } from '../../e2e/tools/measure-mpv-gap';
+import { measureMpvGap } from '../../e2e/tools/without-page/measure-mpv-gap';
 import { median, type Print } from '../tools/timing';
 
 const RUNS = 9;

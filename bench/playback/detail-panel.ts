@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { untilStill } from '../../e2e/tools/until-still';
+import { untilStill } from '../../e2e/tools/steps/until-still';
 import { addPlaylists } from '../library/playlists';
 import { type Library, measureInQor, queueSongs } from '../tools/prepared-library';
 import { median, type Print } from '../tools/timing';

@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import { openDeveloperOptions } from '../../e2e/tools/open-developer-options';
+import { openDeveloperOptions } from '../../e2e/tools/steps/open-developer-options';
 import { Track } from '../../src/data/models/track';
 import { texts } from '../../src/i18n/en';
 import { PlaylistService } from '../../src/services/library/playlist-service';

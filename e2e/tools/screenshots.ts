@@ -2,8 +2,8 @@ import type { Page } from 'playwright-core';
 import { texts as en } from '../../src/i18n/en';
 import { texts as zhCn } from '../../src/i18n/zh-cn';
 import { Qor } from './qor';
+import { untilStill } from './steps/until-still';
 import { takeTour, tours } from './tour';
-import { untilStill } from './until-still';
 
 const FOLDER = 'screenshots';
 const LANGUAGES = { en, 'zh-CN': zhCn };

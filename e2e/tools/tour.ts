@@ -2,8 +2,8 @@ import { basename } from 'node:path';
 import type { Locator, Page } from 'playwright-core';
 import type { Texts } from '../../src/i18n/zh-cn';
 import { fillLibrary } from '../../stand-in/demo/demo-library';
-import { goTo } from './go-to';
 import type { Qor } from './qor';
+import { goTo } from './steps/go-to';
 
 /** Leads past the views of one subject. It begins in a new window on the library of the demonstration. */
 export interface Tour {

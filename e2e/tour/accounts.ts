@@ -1,4 +1,4 @@
-import { loginPageOf } from '../tools/login-page';
+import { loginPageOf } from '../tools/steps/login-page';
 import type { Tour } from '../tools/tour';
 
 export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button }) => {

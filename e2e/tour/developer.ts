@@ -1,5 +1,5 @@
 import { songs } from '../../stand-in/music/songs';
-import { openDeveloperOptions } from '../tools/open-developer-options';
+import { openDeveloperOptions } from '../tools/steps/open-developer-options';
 import type { Tour } from '../tools/tour';
 
 export const tour: Tour = async ({ page, t, look, lookAt, button, dialog }) => {

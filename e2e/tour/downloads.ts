@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chooseFolder, FAVORITES, openFavoritesWith } from '../tools/download-steps';
+import { chooseFolder, FAVORITES, openFavoritesWith } from '../tools/steps/download-steps';
 import type { Tour } from '../tools/tour';
 
 const STREAMS = '*.bilivideo.com';

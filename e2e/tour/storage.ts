@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chooseFolder } from '../tools/download-steps';
+import { chooseFolder } from '../tools/steps/download-steps';
 import type { Tour } from '../tools/tour';
 
 export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, menuItem, dialog }) => {

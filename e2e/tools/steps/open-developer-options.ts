@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core';
-import type { Texts } from '../../src/i18n/zh-cn';
+import type { Texts } from '../../../src/i18n/zh-cn';
 import { goTo } from './go-to';
 
 /** Goes to the developer options as a person does: by seven taps on the version. */

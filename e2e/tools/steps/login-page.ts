@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { chromium, type Page } from 'playwright-core';
-import { controlAddress, until } from './run-qor';
+import { controlAddress, until } from '../run-qor';
 
 /** The profiles of the login windows of the QOR on that data folder. */
 export async function loginProfiles(folder: string): Promise<string[]> {

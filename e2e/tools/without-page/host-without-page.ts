@@ -1,9 +1,9 @@
-import type { Platform } from '../../src/platform/platform';
-import type { StandIn } from '../../stand-in/server';
-import { ManualClock } from '../../testing/manual-clock';
-import { quietPage } from '../../testing/test-platform';
+import type { Platform } from '../../../src/platform/platform';
+import type { StandIn } from '../../../stand-in/server';
+import { ManualClock } from '../../../testing/manual-clock';
+import { quietPage } from '../../../testing/test-platform';
+import { printedAddress, runQor } from '../run-qor';
 import { connectAsPage } from './connect-as-page';
-import { printedAddress, runQor } from './run-qor';
 
 const TICK_MS = 100;
 

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
-import type { Texts } from '../../src/i18n/zh-cn';
-import { songs } from '../../stand-in/music/songs';
-import type { StandIn } from '../../stand-in/server';
+import type { Texts } from '../../../src/i18n/zh-cn';
+import { songs } from '../../../stand-in/music/songs';
+import type { StandIn } from '../../../stand-in/server';
 
 /** The playlist that the demonstration's library imports. */
 export const FAVORITES = '默认收藏夹';
