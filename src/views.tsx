@@ -4,13 +4,10 @@ import { databaseProvider } from './data/database/database-provider';
 import { isHomeLayoutKnownProvider } from './providers/home/home-layout';
 import type { ThemeChoices } from './providers/settings/theme';
 import type { Container } from './state/container';
-import { ContainerScope } from './state/react';
+import { ContainerScope, readForView } from './state/react';
 import { loadPagesAhead, routeFor } from './ui/navigation/routes';
 import { type Absence, AbsentView } from './ui/start-view';
 import { AppThemeScope } from './ui/theme/app-theme-scope';
-
-/** By then the home page watches it. */
-const HOME_LAYOUT_KEPT_MS = 1000;
 
 /** What fills the window. */
 export class Views {
@@ -49,7 +46,5 @@ export class Views {
 
 /** So that the library answers while the frame is drawn, not afterwards. */
 function askForHomeLayout(container: Container): void {
-  if (container.read(databaseProvider).status !== 'data') return;
-  const stopListening = container.listen(isHomeLayoutKnownProvider, () => {});
-  setTimeout(stopListening, HOME_LAYOUT_KEPT_MS);
+  if (container.read(databaseProvider).status === 'data') readForView(container, isHomeLayoutKnownProvider);
 }

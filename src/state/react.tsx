@@ -41,7 +41,7 @@ export function useWatch<T, R>(provider: Provider<T>, select?: (value: T) => R):
 const SUBSCRIBES_WITHIN_MS = 20_000;
 
 /** React draws first and subscribes later: until then nobody listens, and an auto-disposing provider would go. */
-function readForView<T>(container: Container, provider: Provider<T>): T {
+export function readForView<T>(container: Container, provider: Provider<T>): T {
   const giveUp = container.keepUntilHeard(provider);
   if (giveUp) setTimeout(giveUp, SUBSCRIBES_WITHIN_MS);
   return container.read(provider);
