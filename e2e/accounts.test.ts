@@ -1,7 +1,6 @@
-import { readdir, readFile } from 'node:fs/promises';
-import { join } from 'node:path';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { filesHolding } from '../testing/file-tree';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { goTo } from './tools/steps/go-to';
@@ -18,7 +17,7 @@ it("logs in by QR code, plays a members' song the next day, and logs out without
   await card(page, NETEASE).getByText(LISTENER).waitFor();
   await expect.poll(() => loginProfiles(qor.folder)).toEqual([]);
   await qor.quit();
-  expect(await filesHolding(qor, /MUSIC_U=member|musicU/)).toEqual([]);
+  expect(await filesHolding(qor.folder, /MUSIC_U=member|musicU/)).toEqual([]);
 
   page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   await goTo(page, 'Search');
@@ -41,7 +40,7 @@ it('logs in to YouTube in the login window, is still logged in the next day, and
   await card(page, 'YouTube').getByText('Harbour Listener').waitFor();
   await expect.poll(() => loginProfiles(qor.folder)).toEqual([]);
   await qor.quit();
-  expect(await filesHolding(qor, /\.of\.youtube\.com/)).toEqual([]);
+  expect(await filesHolding(qor.folder, /\.of\.youtube\.com/)).toEqual([]);
 
   page = await qor.open();
   await openAccounts(page);
@@ -65,7 +64,7 @@ it('renews a login to Bilibili from the window at the next start, and tells when
   page = await qor.open();
   await expect.poll(() => control.bilibiliSessions.map(({ isReplaced }) => isReplaced)).toEqual([true, false]);
   await qor.quit();
-  expect(await filesHolding(qor, /stand-in%2Csession/)).toEqual([]);
+  expect(await filesHolding(qor.folder, /stand-in%2Csession/)).toEqual([]);
 
   control.logins.bilibili = 'expired';
   page = await qor.open();
@@ -115,19 +114,10 @@ async function logInInWindow(qor: Qor): Promise<void> {
 }
 
 async function logOut(qor: Qor, page: Page, service: string): Promise<void> {
-  expect(await filesHolding(qor, /account_\w+_credentials/)).toEqual(['secrets.json']);
+  expect(await filesHolding(qor.folder, /account_\w+_credentials/)).toEqual(['secrets.json']);
   await card(page, service).getByRole('button', { name: 'Log out' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Log out' }).click();
   await card(page, service).getByText('Not logged in').waitFor();
   await qor.quit();
-  expect(await filesHolding(qor, /account_\w+_credentials/)).toEqual([]);
-}
-
-async function filesHolding(qor: Qor, text: RegExp): Promise<string[]> {
-  const names: string[] = [];
-  for (const entry of await readdir(qor.folder, { recursive: true, withFileTypes: true })) {
-    if (entry.isFile() && text.test(await readFile(join(entry.parentPath, entry.name), 'latin1')))
-      names.push(entry.name);
-  }
-  return names;
+  expect(await filesHolding(qor.folder, /account_\w+_credentials/)).toEqual([]);
 }

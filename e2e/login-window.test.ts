@@ -1,10 +1,11 @@
-import { readdir, readFile, writeFile } from 'node:fs/promises';
+import { writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import type { WebSocket } from 'ws';
 import type { LoginWindowEvent } from '../src/platform/login-windows';
 import type { HostPlatform } from '../src/platform/platform';
 import { type StandIn, startStandIn } from '../stand-in/server';
+import { filesHolding } from '../testing/file-tree';
 import {
   headlessBrowserPath,
   printedAddress,
@@ -115,17 +116,10 @@ it('follows Google over to YouTube, and leaves nothing of it when QOR is killed'
   await soon(() => expect(browserProcesses()).toEqual([]));
   expect(await loginProfiles(folder)).toHaveLength(1);
   // A browser encrypts the values of the cookies that it stores, but not their names.
-  expect(await filesHolding('__Secure-3PSID')).toEqual([]);
+  expect(await filesHolding(folder, /__Secure-3PSID/)).toEqual([]);
   await start(folder);
   await expectNothingLeft();
 });
-
-async function filesHolding(text: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile()).map(({ parentPath, name }) => join(parentPath, name));
-  const contents = await Promise.all(files.map((file) => readFile(file)));
-  return files.filter((_file, index) => contents[index]?.includes(text));
-}
 
 it('closes with the page that opened it, and with QOR', async () => {
   await open(BILIBILI_LOGIN);

@@ -1,4 +1,4 @@
-import { mkdir, readdir, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
 /** Files by their paths below the folder; an object is written as JSON. */
@@ -18,4 +18,18 @@ export async function listTree(folder: string): Promise<string[]> {
     .filter(({ parentPath, name }) => !parents.has(join(parentPath, name)))
     .map((entry) => relative(folder, join(entry.parentPath, entry.name)) + (entry.isDirectory() ? '/' : ''))
     .sort();
+}
+
+/** The names of the files below the folder in which the text stands. A running QOR may rename one meanwhile. */
+export async function filesHolding(folder: string, text: RegExp): Promise<string[]> {
+  const names: string[] = [];
+  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+    if (!entry.isFile()) continue;
+    try {
+      if (text.test(await readFile(join(entry.parentPath, entry.name), 'latin1'))) names.push(entry.name);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    }
+  }
+  return names;
 }
