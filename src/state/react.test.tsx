@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
-import { act, type ReactNode, StrictMode, Suspense, use } from 'react';
+import { act, type ReactNode, StrictMode, Suspense, use, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { Container, type Ref } from './container';
@@ -15,6 +16,10 @@ class Player extends Notifier<{ readonly title: string; readonly position: numbe
   change(change: Partial<{ title: string; position: number }>): void {
     this.state = { ...this.state, ...change };
   }
+}
+
+function Text({ watched }: { watched: Provider<string> }) {
+  return useWatch(watched);
 }
 
 function HeldBack({ watched, until }: { watched: Provider<string>; until: Promise<unknown> }) {
@@ -58,6 +63,24 @@ it('draws again only when what the view shows has changed in content', async () 
   expect(drawn).not.toHaveBeenCalled();
   act(() => container.read(player.notifier).change({ title: 'b' }));
   expect(document.body.textContent).toBe('b');
+});
+
+it('tells the other views of a change only after the view that came upon it is drawn', async () => {
+  const complaint = vi.spyOn(console, 'error');
+  const player = notifierProvider('player', () => new Player());
+  const title = provider('title', (ref) => ref.watch(player).title);
+  let showSecond = () => {};
+  await draw(() => {
+    const [hasSecond, setHasSecond] = useState(false);
+    showSecond = () => setHasSecond(true);
+    return [<Text key="first" watched={title} />, hasSecond && <Text key="second" watched={title} />];
+  });
+  await act(async () => {
+    container.read(player.notifier).change({ title: 'b' });
+    flushSync(showSecond);
+  });
+  expect(document.body.textContent).toBe('bb');
+  expect(complaint).not.toHaveBeenCalled();
 });
 
 it('makes an auto-disposing provider once for a view, and lets it go with the view', async () => {

@@ -24,7 +24,11 @@ export function useWatch<T, R>(provider: Provider<T>, select?: (value: T) => R):
   const selected = useRef<{ readonly value: R } | undefined>(undefined);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a provider is told by its id
   const subscribe = useCallback(
-    (onChange: () => void) => container.subscribe(provider, onChange),
+    (onChange: () => void) =>
+      container.subscribe(provider, () => {
+        if (isViewReading) queueMicrotask(onChange);
+        else onChange();
+      }),
     [container, provider.id],
   );
   return useSyncExternalStore(subscribe, () => {
@@ -40,9 +44,18 @@ export function useWatch<T, R>(provider: Provider<T>, select?: (value: T) => R):
 /** A view that has not subscribed by then was thrown away. On a busy machine it can take seconds. */
 const SUBSCRIBES_WITHIN_MS = 20_000;
 
+/** A read may bring the value up to date. Other views hear of that later, for React draws one at a time. */
+let isViewReading = false;
+
 /** React draws first and subscribes later: until then nobody listens, and an auto-disposing provider would go. */
 export function readForView<T>(container: Container, provider: Provider<T>): T {
   const giveUp = container.keepUntilHeard(provider);
   if (giveUp) setTimeout(giveUp, SUBSCRIBES_WITHIN_MS);
-  return container.read(provider);
+  const wasReading = isViewReading;
+  isViewReading = true;
+  try {
+    return container.read(provider);
+  } finally {
+    isViewReading = wasReading;
+  }
 }

@@ -1,5 +1,5 @@
 import { Box, Slide } from '@mui/material';
-import { memo, type ReactNode, Suspense, use, useRef } from 'react';
+import { memo, type ReactNode, Suspense, use, useRef, useState } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { PageScope } from './navigation/navigation';
@@ -94,6 +94,12 @@ const PageView = memo(function PageView({ page }: { page: PageEntry }) {
 });
 
 function PageContent({ code }: { code: PageCode }) {
-  const Page = code.Page ?? use(code.load());
+  // As it was at first: a page that came late would begin anew when it is drawn again.
+  const [Page] = useState(() => code.Page);
+  return Page ? <Page /> : <LatePage code={code} />;
+}
+
+function LatePage({ code }: { code: PageCode }) {
+  const Page = use(code.load());
   return <Page />;
 }
