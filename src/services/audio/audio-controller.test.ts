@@ -18,6 +18,21 @@ it('plays the queue to its end without a gap and remembers each play once', asyn
   expect(player.state).toMatchObject({ isPlaying: true, positionMs: 0, playingTrack: { title: 'c' } });
 });
 
+it('prepares the next track anew when another quality is chosen, and only then', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.clock.advance(2000);
+  await player.settings.update((settings) => {
+    settings.audioQualityLevel = 'low';
+  });
+  await player.clock.advance(2000);
+  await player.settings.update((settings) => {
+    settings.autoMatchLyrics = false;
+  });
+  await player.until(() => player.played === 'ab');
+  expect(player.sound.followed).toEqual(['b#2']);
+});
+
 it('keeps the volume that was let go of, and unmutes to it', async () => {
   const before = await openTestPlayer();
   await before.controller.setVolume(0.3);
@@ -184,6 +199,22 @@ it.each<[situation: string, setUp: (player: TestPlayer) => Promise<unknown>, nex
   }
 });
 
+it('has the first song that is queued wait in the player, also beneath a station, and plays it when asked', async () => {
+  for (const isRadioPlaying of [false, true]) {
+    const player = await openTestPlayer();
+    player.controller.isRadioPlaybackActive = () => isRadioPlaying;
+    await player.controller.addAllToQueue(testTracks('ab'));
+    await player.clock.advance(5000);
+    expect(player.state).toMatchObject({ isPlaying: false, isLoading: false, playingTrack: { title: 'a' } });
+    expect([player.queue.canPlayNext, player.played, await player.history()]).toEqual([true, '', '']);
+    player.controller.isRadioPlaybackActive = null;
+    await player.controller.seekTo(2000);
+    await player.finish(player.controller.togglePlayPause());
+    expect(player.state).toMatchObject({ isPlaying: true, positionMs: 2000 });
+    expect([player.played, await player.history()]).toEqual(['a', 'a']);
+  }
+});
+
 it('looks for the end of a track only while one plays', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');
@@ -223,6 +254,17 @@ it('returns from a track in between to where the queue was', async () => {
   expect(player.state.isPlaying).toBe(true);
   expect(Math.round(player.state.positionMs / 1000)).toBe(20);
   expect(await player.history()).toBe('cxy');
+});
+
+it('plays on after a track in between that was paused at its end, also when the queue was paused', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.controller.pause();
+  await player.finish(player.controller.playTemporary(testTrack('x')));
+  await player.controller.pause();
+  await player.controller.seekTo(9800);
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
 });
 
 it('leaves a paused queue paused, also one that is still being restored', async () => {

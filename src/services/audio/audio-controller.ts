@@ -186,18 +186,18 @@ export class AudioController {
 
   /** Answers how many of them the queue had room for. */
   async addToQueue(tracks: readonly Track[]): Promise<number> {
-    const mutation = await this.#mutate(() => this.#queueCommands.add(tracks, this.#isMix));
+    const mutation = await this.#add(() => this.#queueCommands.add(tracks, this.#isMix));
     return (mutation.status === 'applied' && mutation.count) || 0;
   }
 
   // The other changes of the queue answer whether they were made.
 
-  addNext(tracks: readonly Track[]): Promise<boolean> {
-    return this.#change(() => this.#queueCommands.addNext(tracks, this.#isMix));
+  async addNext(tracks: readonly Track[]): Promise<boolean> {
+    return isApplied(await this.#add(() => this.#queueCommands.addNext(tracks, this.#isMix)));
   }
 
-  addAllToQueue(tracks: readonly Track[]): Promise<boolean> {
-    return this.#change(() => this.#queueCommands.addAll(tracks, this.#isMix));
+  async addAllToQueue(tracks: readonly Track[]): Promise<boolean> {
+    return isApplied(await this.#add(() => this.#queueCommands.addAll(tracks, this.#isMix)));
   }
 
   removeFromQueue(index: number): Promise<boolean> {
@@ -290,8 +290,8 @@ export class AudioController {
 
   async #start(): Promise<void> {
     log.info('Initializing AudioController...');
-    const { audio, networkRecoveries } = this.#environment;
-    const { events, mix, queueWalker, queueSync, recovery, display, trackEnd } = this.#parts;
+    const { audio, streams, networkRecoveries } = this.#environment;
+    const { events, mix, nextMedia, queueWalker, queueSync, recovery, display, trackEnd } = this.#parts;
     if (!this.#isAudioReady) await audio.initialize();
     this.#isAudioReady = true;
     await this.#queue.initialize();
@@ -311,6 +311,7 @@ export class AudioController {
       this.#queue.stateStream.listen(() => queueSync.updateSoon()),
       audio.audioDevicesStream.listen((devices) => void this.#preferredDevice.restore(devices)),
       networkRecoveries.listen(() => void recovery.onNetworkRecovered()),
+      streams.termsStored.listen(() => nextMedia.renew()),
     ];
     this.#claimMediaControls();
     queueSync.updateSoon();
@@ -336,7 +337,8 @@ export class AudioController {
       // What loads to be played needs no push; what is only being restored does.
       if (isPaused) await queueWalker.play(track, { mode, positionMs, isReturn: true });
     } else if (hasEnded && queueWalker.hasFollower) {
-      await queueWalker.next();
+      // The queue may have been left while it was paused.
+      await queueWalker.next({ isPaused: false });
     } else if (this.#mustLoadAnew(track)) {
       await queueWalker.play(track, { mode, positionMs });
     } else {
@@ -376,7 +378,16 @@ export class AudioController {
   }
 
   async #change(command: () => Promise<QueueMutation>): Promise<boolean> {
-    return (await this.#mutate(command)).status === 'applied';
+    return isApplied(await this.#mutate(command));
+  }
+
+  /** What comes while the player is empty waits in it, as after a start: nothing sounds before it is asked for. */
+  async #add(command: () => Promise<QueueMutation>): Promise<QueueMutation> {
+    const mutation = await this.#mutate(command);
+    const { display, playback, queueWalker } = this.#parts;
+    const { currentTrack } = this.#queue;
+    if (currentTrack && !display.track) playback.standBy(currentTrack, queueWalker.queueMode);
+    return mutation;
   }
 
   async #mutate(command: () => Promise<QueueMutation>): Promise<QueueMutation> {
@@ -407,4 +418,8 @@ export class AudioController {
   #publishPlayModes(): void {
     this.#environment.publisher.publishPlayModes(this.#queue.loopMode, this.#queue.isShuffleEnabled);
   }
+}
+
+function isApplied({ status }: QueueMutation): boolean {
+  return status === 'applied';
 }

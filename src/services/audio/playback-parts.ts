@@ -23,14 +23,14 @@ import { LyricsAutoMatchCoordinator, type LyricsMatcher } from './reporting/lyri
 import type { NowPlayingPublisher } from './reporting/now-playing-publisher';
 import { PlayHistoryRecorder } from './reporting/play-history-recorder';
 import { PlayerDisplay } from './reporting/player-display';
-import type { PlaybackStreams } from './streams/audio-stream-manager';
+import type { AudioStreamManager, PlaybackStreams } from './streams/audio-stream-manager';
 
 /** What playback needs of the rest of QOR. */
 export interface PlaybackEnvironment {
   readonly clock: Clock;
   readonly audio: QorAudioService;
   readonly queue: QueueManager;
-  readonly streams: PlaybackStreams;
+  readonly streams: PlaybackStreams & Pick<AudioStreamManager, 'termsStored'>;
   readonly publisher: NowPlayingPublisher;
   readonly toasts: ToastService;
   readonly settings: SettingsRepository;
@@ -129,5 +129,5 @@ export function connectPlaybackParts(
     watchdog,
     isRadioActive,
   });
-  return { display, playback, queueWalker, queueSync, mix, recovery, watchdog, trackEnd, events, lyrics };
+  return { display, playback, nextMedia, queueWalker, queueSync, mix, recovery, watchdog, trackEnd, events, lyrics };
 }

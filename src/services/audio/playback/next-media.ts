@@ -1,6 +1,7 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
 import type { AudioStreamResult } from '../../../data/sources/capabilities';
+import { contentEquals } from '../../../state/content-equals';
 import type { QorAudioService } from '../back-ends/audio-service';
 import type { PlaybackStreams } from '../streams/audio-stream-manager';
 import type { PreparedPlaybackMedia } from '../streams/prepared-playback-media';
@@ -40,6 +41,14 @@ export class NextMedia {
     else if (track) void this.#streams.prefetchTrack(track);
   }
 
+  /** The settings or a login may have changed: the same track gets what it would get now. */
+  renew(): void {
+    if (!this.#wanted?.isGapless) return;
+    // What is still being looked up on the old terms is dropped.
+    this.#wanted = { ...this.#wanted };
+    void this.#arm(this.#wanted.track);
+  }
+
   /** The back end itself forgets what was armed when it is stopped or given something to play. */
   forget(): void {
     this.#wanted = null;
@@ -66,12 +75,13 @@ export class NextMedia {
       const { media, streamResult } = await this.#streams.selectPlayback(track, false);
       // The queue may have changed meanwhile, or the radio taken the back end.
       if (wanted !== this.#wanted || this.#isRadioActive()) return;
+      if (contentEquals(media, this.#armed?.media)) return;
       this.#armed = { track, media, streamResult };
       await this.#audio.setNextMedia(media);
       log.debug(`Armed the next medium: ${track.title}`);
     } catch (error) {
       log.warning(`Could not arm the next medium: ${error}`);
-      if (wanted === this.#wanted) this.#armed = null;
+      if (wanted === this.#wanted) this.disarm('it could not be prepared');
     }
   }
 }

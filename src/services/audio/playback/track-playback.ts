@@ -69,7 +69,7 @@ export class TrackPlayback {
   readonly #session: PlaybackRequestSession;
   readonly #gate: PlaybackHandoffGate;
   #playing: Playing = newPlaying({ mode: 'queue' });
-  /** The back end was silenced and stands at zero, but the track is to go on from where it was. */
+  /** The back end is silent and stands at zero, but the track is to go on from where it was. */
   #isHalted = false;
   #choiceId = 0;
 
@@ -120,6 +120,14 @@ export class TrackPlayback {
     if (!options.isUnattended) this.#choiceId += 1;
     this.#playing = newPlaying(options);
     return this.#load(track, options.positionMs ?? 0, options.stabilizesSeeks ?? false);
+  }
+
+  /** Shows a track of the queue that waits for its first play. It is loaded then. */
+  standBy(track: Track, mode: PlayMode): void {
+    this.#playing = newPlaying({ mode, isPaused: true });
+    this.#isHalted = true;
+    this.#options.display.showLoaded(track, null, this.#options.queue.currentPositionMs);
+    this.#options.onChange();
   }
 
   /** The same playing again, from where it broke off. */

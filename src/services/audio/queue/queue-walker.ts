@@ -104,7 +104,7 @@ export class QueueWalker {
 
   /** On to the next track, or back to the queue. Answers whether there was something to play. */
   async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
-    if (this.#playback.isOutsideQueue) return this.returnToQueue(options.isUnattended);
+    if (this.#playback.isOutsideQueue) return this.returnToQueue(options);
     return this.#queue.moveToNext() && this.playCurrent(options);
   }
 
@@ -114,8 +114,11 @@ export class QueueWalker {
     else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
   }
 
-  /** After a track played in between the queue goes on where it was left, else it starts anew. */
-  async returnToQueue(isUnattended = false): Promise<boolean> {
+  /** After a track played in between the queue goes on where it was left, paused if it was, else it starts anew. */
+  async returnToQueue({
+    isUnattended = false,
+    isPaused = !this.#wasPlaying,
+  }: Pick<PlayOptions, 'isUnattended' | 'isPaused'> = {}): Promise<boolean> {
     if (!this.hasPlaceToReturnTo) {
       this.#queue.setCurrentIndex(0);
       return this.playCurrent({ isUnattended });
@@ -126,7 +129,7 @@ export class QueueWalker {
     const { currentIndex: index, currentPositionMs } = this.#queue;
     const positionMs = rememberPlaybackPosition ? currentPositionMs : 0;
     const rewindSeconds = tempPlayRewindSeconds;
-    return this.restore({ index, positionMs, rewindSeconds, isPaused: !this.#wasPlaying, isUnattended });
+    return this.restore({ index, positionMs, rewindSeconds, isPaused, isUnattended });
   }
 
   restore({ index, positionMs, rewindSeconds = 0, ...options }: RestorePlaybackPlan): Promise<boolean> {

@@ -40,6 +40,10 @@ export class AudioStreamManager {
     return this.#resolution.downloadPathsChangedStream;
   }
 
+  get termsStored() {
+    return this.#resolution.termsStored;
+  }
+
   async selectPlayback(track: Track, persist: boolean): Promise<PlaybackSelection> {
     const startMs = this.#clock.elapsedMs();
     const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback');

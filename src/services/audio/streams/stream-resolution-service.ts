@@ -1,6 +1,8 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Database } from '../../../data/database/database';
 import { watchDatabase } from '../../../data/database/database-provider';
+import { accountSchema } from '../../../data/database/schemas/account-schema';
+import { settingsSchema } from '../../../data/database/schemas/settings-schema';
 import type { Settings } from '../../../data/models/settings';
 import type { Track } from '../../../data/models/track';
 import { LyricsRepository } from '../../../data/repositories/lyrics-repository';
@@ -83,6 +85,20 @@ export class StreamResolutionService {
 
   get downloadPathsChangedStream(): Stream<DownloadPathsChangedEvent> {
     return this.#downloadPathsChanged;
+  }
+
+  /** Tells when a track may get another stream than before, as settings or a login were stored. Often it doesn't. */
+  get termsStored(): Stream<void> {
+    const { database } = this.#options;
+    const stored = [database.collection(settingsSchema).commits, database.collection(accountSchema).commits];
+    return {
+      listen(onValue) {
+        const subscriptions = stored.map((commits) => commits.listen(onValue));
+        return () => {
+          for (const unsubscribe of subscriptions) unsubscribe();
+        };
+      },
+    };
   }
 
   /** With `persist`, the stored track keeps the address too. */
