@@ -119,7 +119,10 @@ function editFolders(request: StandInRequest): object {
     if (folder.aids.includes(aid)) return { code: 11201, message: '已经收藏过了' };
     folder.aids = [aid, ...folder.aids];
   }
-  for (const folder of named('del_media_ids')) folder.aids = folder.aids.filter((id) => id !== aid);
+  const left = named('del_media_ids');
+  if (left.length > 0 && !left.some(({ aids }) => aids.includes(aid)))
+    return { code: 11202, message: '已经取消收藏了' };
+  for (const folder of left) folder.aids = folder.aids.filter((id) => id !== aid);
   return { code: 0, data: { prompt: false } };
 }
 

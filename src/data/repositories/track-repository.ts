@@ -36,6 +36,15 @@ export class TrackRepository {
     return tracks;
   }
 
+  /** The videos that these tracks are, or are parts of. */
+  async sourceIdsOf(ids: readonly number[]): Promise<ReadonlySet<string>> {
+    const rows = await this.#tracks.select('sourceId', {
+      where: 'id IN (SELECT value FROM json_each(?))',
+      parameters: [JSON.stringify(ids)],
+    });
+    return new Set(rows.map((row) => String(row.sourceId)));
+  }
+
   /** Every part of these videos, of whatever service. */
   async getBySourceIds(sourceIds: readonly string[]): Promise<Track[]> {
     if (sourceIds.length === 0) return [];

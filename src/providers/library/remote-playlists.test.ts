@@ -39,6 +39,12 @@ async function open(sourceType: Service) {
   const listed = async () => (await catalog.list()).find(({ id }) => id === playlistId) ?? expect.unreachable();
   const storedTracks = async (id: number) =>
     (await container.read(playlistServiceProvider).getPlaylistWithTracks(id, { limit: 100 }))?.tracks ?? [];
+  const { bilibili, youtube, netease } = standIn.control.playlists;
+  const remote = {
+    bilibili: bilibili.find(({ id }) => `${id}` === playlistId),
+    youtube: youtube.find(({ id }) => id === playlistId),
+    netease: netease.find(({ id }) => `${id}` === playlistId),
+  };
   return {
     ...accounts,
     playlistId,
@@ -47,6 +53,15 @@ async function open(sourceType: Service) {
     track: (index: number, pageNum: number | null = null) =>
       new Track({ sourceType, sourceId: ids[index] ?? '', title: '', pageNum }),
     remoteCount: async () => (await listed()).trackCount,
+    /** What the service lists of it no more makes every refresh a partial one. */
+    holdDeadVideo() {
+      remote.bilibili?.aids.push(1);
+      remote.youtube?.videoIds.push('gone');
+      remote.netease?.songIds.push(1);
+    },
+    emptyRemote() {
+      for (const ids of [remote.bilibili?.aids, remote.youtube?.videoIds, remote.netease?.songIds]) ids?.splice(0);
+    },
     failEdits(times: number) {
       standIn.control.fail[edit] = { status: 500, times };
     },
@@ -104,6 +119,37 @@ it.each(everyService)(
     expect([await remoteCount(), (await storedTracks(playlist.id)).length]).toEqual([before - 1, tracks.length - 1]);
   },
 );
+
+it.each(everyService)(
+  'takes what was unticked at %s out of the copy, whatever a refresh can tell',
+  async (sourceType) => {
+    const { controller, track, playlistId, importCopy, storedTracks, holdDeadVideo, toasts } = await open(sourceType);
+    const { playlist, tracks: copied } = await importCopy();
+    const untick = async (tracks: readonly Track[]) => {
+      const marks = { ...noMarks, initial: new Set([playlistId]) };
+      const result = await controller.submitSelectionEdit({ sourceType, tracks, marks });
+      expect(result).toMatchObject({ changedRemote: true, hasFailures: false });
+    };
+    holdDeadVideo();
+    await untick([track(0)]);
+    const left = await storedTracks(playlist.id);
+    expect(left.map(({ sourceId }) => sourceId)).toEqual(
+      copied.map(({ sourceId }) => sourceId).filter((id) => id !== track(0).sourceId),
+    );
+    await untick(left);
+    expect(await storedTracks(playlist.id)).toEqual([]);
+    expect(toasts).toEqual([]);
+  },
+);
+
+it.each(everyService)('puts a copy right that still has what %s lost long ago', async (sourceType) => {
+  const { controller, importCopy, storedTracks, emptyRemote } = await open(sourceType);
+  const { playlist, tracks } = await importCopy();
+  emptyRemote();
+  const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks.slice(0, 1));
+  expect(result).toMatchObject({ hasChanges: true, hasFailures: false });
+  expect(await storedTracks(playlist.id)).toEqual(tracks.slice(1));
+});
 
 it('does not refresh a playlist that it has emptied, which YouTube would refuse', async () => {
   const { controller, importCopy, container, remoteCount } = await open('youtube');

@@ -1,6 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import { SourceIds } from '../../data/models/source-ids';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import {
   bilibiliFavoritesServiceProvider,
   neteasePlaylistServiceProvider,
@@ -53,9 +54,12 @@ export const accountPlaylistsProvider = futureFamily(
 const remotePlaylistSyncServiceProvider = provider(
   'remotePlaylistSyncService',
   (ref) =>
-    new RemotePlaylistSyncService(ref.watch(playlistRepositoryProvider), (playlist) =>
-      ref.read(refreshManagerProvider.notifier).followRemoteEdit(playlist),
-    ),
+    new RemotePlaylistSyncService({
+      playlists: ref.watch(playlistRepositoryProvider),
+      tracks: ref.watch(trackRepositoryProvider),
+      removeLocally: (id, trackIds) => ref.read(playlistDetailProvider(id).notifier).removeTracks(trackIds),
+      startRefresh: (playlist) => ref.read(refreshManagerProvider.notifier).followRemoteEdit(playlist),
+    }),
 );
 
 export const remotePlaylistEditControllerProvider = provider(
@@ -68,7 +72,6 @@ export const remotePlaylistEditControllerProvider = provider(
         [SourceIds.netease]: neteaseEditAdapter(ref.watch(neteasePlaylistServiceProvider)),
       },
       sync: ref.watch(remotePlaylistSyncServiceProvider),
-      removeLocally: (id, trackIds) => ref.read(playlistDetailProvider(id).notifier).removeTracks(trackIds),
       isLoggedIn: (sourceType) => ref.read(isLoggedInProvider(sourceType)),
     }),
 );

@@ -129,6 +129,16 @@ describe('a refresh', () => {
     expect(await titlesOf(playlist)).toBe(titles);
   });
 
+  it('does not bring back a video that was removed meanwhile', async () => {
+    const { remote, importList, service, titlesOf, mutations } = await openLibrary();
+    remote.videos = 'a b*2 c';
+    const { playlist } = await importList();
+    remote.videos = 'a b*2 c d';
+    remote.meanwhile = () => mutations.removeTracks(playlist.id, playlist.trackIds.slice(0, 3));
+    await service().refreshPlaylist(playlist.id);
+    expect(await titlesOf(playlist)).toBe('c d');
+  });
+
   it('removes nothing when the service fails', async () => {
     const { remote, importList, service, titlesOf } = await openLibrary();
     const { playlist } = await importList();

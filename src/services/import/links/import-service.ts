@@ -81,7 +81,8 @@ export class ImportService {
   }
 
   async refreshPlaylist(playlistId: number): Promise<ImportResult> {
-    const playlist = await new ImportedPlaylists(this.#db).get(playlistId);
+    const library = new ImportedPlaylists(this.#db);
+    const playlist = await library.get(playlistId);
     const { sourceUrl: link, useAuthForRefresh: useAuth } = playlist;
     if (link === null) throw new ImportException(t.importSource.notImportedPlaylist);
     if (playlist.isMix) {
@@ -92,9 +93,10 @@ export class ImportService {
     const source = this.#sources.playlistParsingSourceForUrl(link);
     if (!source) throw new ImportException(t.importSource.unrecognizedSource);
 
+    const videosBefore = await library.videosOf(playlist);
     const remote = await this.#read(source, { link, useAuth });
     this.#report('importing', t.importSource.refreshingImport, 0, remote.tracks.length);
-    return this.#store(playlistId, (playlists) => playlists.refresh(playlistId, remote));
+    return this.#store(playlistId, (playlists) => playlists.refresh(playlistId, remote, videosBefore));
   }
 
   /** A request that is under way is not interrupted; the work ends after it. */

@@ -96,9 +96,18 @@ export class ImportedPlaylists {
     return withoutChanges(await this.get(id));
   }
 
-  async refresh(id: number, remote: RemotePlaylist): Promise<ImportResult> {
+  /** The ids of its videos. */
+  videosOf({ trackIds }: Playlist): Promise<ReadonlySet<string>> {
+    return new TrackRepository(this.#db).sourceIdsOf(trackIds);
+  }
+
+  /** `videosBefore` are those that it held before the service was asked. */
+  async refresh(id: number, remote: RemotePlaylist, videosBefore: ReadonlySet<string>): Promise<ImportResult> {
+    const videosNow = await this.videosOf(await this.get(id));
+    // What left since then was removed at the service as well, whose answer may be older.
+    const tracks = remote.tracks.filter(({ sourceId }) => videosNow.has(sourceId) || !videosBefore.has(sourceId));
     const { addedCount, repairedCount, skippedCount, removedCount } =
-      await this.#mutations.replaceTracksFromRemoteRefresh(id, remote.tracks, {
+      await this.#mutations.replaceTracksFromRemoteRefresh(id, tracks, {
         remoteListComplete: remote.isComplete,
         remoteCoverUrl: remote.coverUrl ?? null,
       });

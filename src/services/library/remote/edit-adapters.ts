@@ -1,13 +1,18 @@
 import type { BilibiliFavoritesService } from '../../account/bilibili/bilibili-favorites-service';
 import type { NeteasePlaylistService } from '../../account/netease/netease-playlist-service';
+import { BilibiliFavoritesException } from '../../account/remote-playlist-exception';
 import type { YouTubePlaylistService } from '../../account/youtube/youtube-playlist-service';
 import { byVideo, isMissingFrom, type RemotePlaylistEditPlan } from './edit-plan';
 import type { RemoteChange } from './edit-result';
 
-export const NOTHING_TO_DO = Symbol('nothing to do');
+/** The answer to a removal of what the playlist was found to hold no more. */
+export const ALREADY_GONE = Symbol('already gone');
+
+/** Bilibili's refusal to remove what the folder doesn't hold. */
+const NOT_IN_FOLDER = 11202;
 
 interface EditRequest extends RemoteChange {
-  /** May answer `NOTHING_TO_DO`. */
+  /** May answer `ALREADY_GONE`. */
   send(): Promise<unknown>;
 }
 
@@ -26,12 +31,17 @@ export function bilibiliEditAdapter(service: BilibiliFavoritesService): RemotePl
       }
       const addedTo = lacking.filter(isFolderId);
       const removedFrom = plan.removeRemotePlaylistIds.filter(isFolderId);
-      const send = async () =>
-        service.updateVideoFavorites({
-          videoAid: await service.getVideoAid(video),
-          addFolderIds: addedTo.map(Number),
-          removeFolderIds: removedFrom.map(Number),
-        });
+      const send = async () => {
+        const change = { addFolderIds: addedTo.map(Number), removeFolderIds: removedFrom.map(Number) };
+        try {
+          await service.updateVideoFavorites({ videoAid: await service.getVideoAid(video), ...change });
+        } catch (error) {
+          // Of several folders the refusal does not tell which one it is about.
+          const isGone = error instanceof BilibiliFavoritesException && error.code === NOT_IN_FOLDER;
+          if (isGone && addedTo.length === 0 && removedFrom.length === 1) return ALREADY_GONE;
+          throw error;
+        }
+      };
       if (addedTo.length + removedFrom.length > 0) yield { tracks, addedTo, removedFrom, send };
     }
   };
@@ -41,7 +51,7 @@ export function bilibiliEditAdapter(service: BilibiliFavoritesService): RemotePl
 export function youtubeEditAdapter(service: YouTubePlaylistService): RemotePlaylistEditAdapter {
   async function remove(playlistId: string, videoId: string) {
     const entry = await service.findEntry(playlistId, videoId);
-    return entry ? service.removeFromPlaylist(playlistId, entry) : NOTHING_TO_DO;
+    return entry ? service.removeFromPlaylist(playlistId, entry) : ALREADY_GONE;
   }
   return function* (plan) {
     for (const id of plan.addRemotePlaylistIds) {

@@ -3,7 +3,7 @@ import type { Playlist } from '../../../data/models/playlist';
 import { SourceIds } from '../../../data/models/source-ids';
 import type { Track } from '../../../data/models/track';
 import { RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
-import { NOTHING_TO_DO, type RemotePlaylistEditAdapter, unsupportedEditAdapter } from './edit-adapters';
+import { ALREADY_GONE, type RemotePlaylistEditAdapter, unsupportedEditAdapter } from './edit-adapters';
 import { planSelectionEdit, type SelectionEdit } from './edit-plan';
 import { RemotePlaylistEditResult } from './edit-result';
 import { noMarks } from './playlist-marks';
@@ -15,8 +15,6 @@ export interface RemotePlaylistEditTools {
   /** By source type. */
   readonly adapters: Readonly<Record<string, RemotePlaylistEditAdapter>>;
   readonly sync: RemotePlaylistSyncService;
-  /** False when the tracks are still there. */
-  readonly removeLocally: (playlistId: number, trackIds: readonly number[]) => Promise<boolean>;
   readonly isLoggedIn: (sourceType: string) => boolean;
 }
 
@@ -33,11 +31,15 @@ export class RemotePlaylistEditController {
 
   async submitSelectionEdit(edit: SelectionEdit): Promise<RemotePlaylistEditResult> {
     const result = await this.#send(edit);
-    await this.#refreshCopies(edit.sourceType, result);
+    try {
+      await this.#tools.sync.follow(result, edit.sourceType);
+    } catch (error) {
+      log.error('Imported playlists could not follow a remote edit', error);
+    }
     return result;
   }
 
-  /** Only what the service has given up leaves the local playlist. */
+  /** Only what the service holds no more leaves the local playlist. */
   async removeTracksFromImportedPlaylist(
     playlist: Playlist,
     tracks: readonly Track[],
@@ -49,12 +51,7 @@ export class RemotePlaylistEditController {
       result.skip(tracks.filter((track) => track.sourceType === sourceType));
       return result;
     }
-    const result = await this.#send({ sourceType, tracks, marks: { ...noMarks, initial: new Set([remoteId]) } });
-    await this.#removeLocally(playlist.id, result);
-    const removedIds = new Set(Array.from(result.confirmedRemoved, ({ id }) => id));
-    // A service answers for an emptied list as for a hidden one, so that its refresh could only fail.
-    if (playlist.trackIds.some((id) => !removedIds.has(id))) await this.#refreshCopies(sourceType, result);
-    return result;
+    return this.submitSelectionEdit({ sourceType, tracks, marks: { ...noMarks, initial: new Set([remoteId]) } });
   }
 
   async #send(edit: SelectionEdit): Promise<RemotePlaylistEditResult> {
@@ -64,7 +61,7 @@ export class RemotePlaylistEditController {
     result.skip(plan.skippedTracks);
     for (const request of adapter(plan)) {
       try {
-        if ((await request.send()) === NOTHING_TO_DO) result.skip(request.tracks);
+        if ((await request.send()) === ALREADY_GONE) result.skipGone(request);
         else result.confirm(request);
       } catch (error) {
         log.error(`Remote edit failed for ${request.tracks.map(({ uniqueKey }) => uniqueKey).join(', ')}`, error);
@@ -72,24 +69,5 @@ export class RemotePlaylistEditController {
       }
     }
     return result;
-  }
-
-  async #removeLocally(playlistId: number, result: RemotePlaylistEditResult): Promise<void> {
-    const tracks = [...result.confirmedRemoved];
-    const trackIds = tracks.map(({ id }) => id);
-    try {
-      if (tracks.length === 0 || (await this.#tools.removeLocally(playlistId, trackIds))) return;
-      result.fail(tracks, new Error(`Failed to remove confirmed remote tracks from local playlist ${playlistId}`));
-    } catch (error) {
-      result.fail(tracks, error);
-    }
-  }
-
-  async #refreshCopies(sourceType: string, { changedRemotePlaylistIds }: RemotePlaylistEditResult): Promise<void> {
-    try {
-      await this.#tools.sync.refreshMatchingImportedPlaylists(changedRemotePlaylistIds, sourceType);
-    } catch (error) {
-      log.error('Failed to refresh imported playlists after remote edit', error);
-    }
   }
 }

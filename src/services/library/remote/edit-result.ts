@@ -23,9 +23,18 @@ export class RemotePlaylistEditResult {
   /** A track is named once for each playlist that failed it. */
   readonly failures: RemotePlaylistEditFailure[] = [];
   readonly changedRemotePlaylistIds = new Set<string>();
+  /** By the id of a remote playlist, the tracks that it holds no more, whoever removed them. */
+  readonly gone = new Map<string, Set<Track>>();
+  /** Left an imported copy of such a playlist. */
+  readonly removedFromCopies = new Set<Track>();
 
   get changedRemote(): boolean {
     return this.changedRemotePlaylistIds.size > 0;
+  }
+
+  /** At the service or in a copy. */
+  get hasChanges(): boolean {
+    return this.changedRemote || this.removedFromCopies.size > 0;
   }
 
   get hasFailures(): boolean {
@@ -35,7 +44,7 @@ export class RemotePlaylistEditResult {
   get summary(): Readonly<Record<'addedCount' | 'removedCount' | 'failedCount', number>> {
     return {
       addedCount: countDistinct(this.confirmedAdded),
-      removedCount: countDistinct(this.confirmedRemoved),
+      removedCount: countDistinct([...this.confirmedRemoved, ...this.removedFromCopies]),
       failedCount: countDistinct(this.failures.map(({ track }) => track)),
     };
   }
@@ -46,6 +55,12 @@ export class RemotePlaylistEditResult {
       if (removedFrom.length > 0) this.confirmedRemoved.add(track);
     }
     for (const id of [...addedTo, ...removedFrom]) this.changedRemotePlaylistIds.add(id);
+    this.#noteGone(tracks, removedFrom);
+  }
+
+  skipGone({ tracks, removedFrom = [] }: RemoteChange): void {
+    this.skip(tracks);
+    this.#noteGone(tracks, removedFrom);
   }
 
   skip(tracks: readonly Track[]): void {
@@ -54,6 +69,10 @@ export class RemotePlaylistEditResult {
 
   fail(tracks: readonly Track[], error: unknown): void {
     for (const track of tracks) this.failures.push({ track, error });
+  }
+
+  #noteGone(tracks: readonly Track[], playlistIds: readonly string[]): void {
+    for (const id of playlistIds) this.gone.set(id, new Set([...(this.gone.get(id) ?? []), ...tracks]));
   }
 }
 

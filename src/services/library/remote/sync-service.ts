@@ -1,30 +1,65 @@
 import type { Playlist } from '../../../data/models/playlist';
+import type { Track } from '../../../data/models/track';
 import type { PlaylistRepository } from '../../../data/repositories/playlist-repository';
+import type { TrackRepository } from '../../../data/repositories/track-repository';
 import { RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
+import type { RemotePlaylistEditResult } from './edit-result';
+
+export interface RemotePlaylistSyncTools {
+  readonly playlists: PlaylistRepository;
+  readonly tracks: TrackRepository;
+  /** False when the tracks are still there. */
+  readonly removeLocally: (playlistId: number, trackIds: readonly number[]) => Promise<boolean>;
+  /** Does not wait for the refresh. */
+  readonly startRefresh: (playlist: Playlist) => void;
+}
 
 /** Has the imported copies of remote playlists show what was changed at the service. */
 export class RemotePlaylistSyncService {
-  readonly #playlists: PlaylistRepository;
-  readonly #startRefresh: (playlist: Playlist) => void;
+  readonly #tools: RemotePlaylistSyncTools;
 
-  constructor(playlists: PlaylistRepository, startRefresh: (playlist: Playlist) => void) {
-    this.#playlists = playlists;
-    this.#startRefresh = startRefresh;
+  constructor(tools: RemotePlaylistSyncTools) {
+    this.#tools = tools;
   }
 
-  async findMatchingImportedPlaylists(remotePlaylistIds: Iterable<string>, sourceType: string): Promise<Playlist[]> {
-    const ids = new Set(Array.from(remotePlaylistIds, (id) => id.trim()));
-    if (ids.size === 0) return [];
-    return (await this.#playlists.getImported()).filter(({ importSourceType, isMix, sourceUrl }) => {
-      const remoteId = RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '');
-      return importSourceType === sourceType && !isMix && remoteId !== null && ids.has(remoteId);
-    });
+  async findMatchingImportedPlaylists(remotePlaylistId: string, sourceType: string): Promise<Playlist[]> {
+    return (await this.#tools.playlists.getImported()).filter(
+      ({ importSourceType, isMix, sourceUrl }) =>
+        (importSourceType ?? sourceType) === sourceType &&
+        !isMix &&
+        RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '') === remotePlaylistId.trim(),
+    );
   }
 
-  /** Does not wait for the refreshes. */
-  async refreshMatchingImportedPlaylists(remotePlaylistIds: Iterable<string>, sourceType: string): Promise<Playlist[]> {
-    const playlists = await this.findMatchingImportedPlaylists(remotePlaylistIds, sourceType);
-    for (const playlist of playlists) this.#startRefresh(playlist);
-    return playlists;
+  /**
+   * What is gone leaves the copies at once: a refresh removes nothing when the list is not whole, as with a private
+   * video in it. Where that fails, it is noted against the tracks.
+   */
+  async follow(result: RemotePlaylistEditResult, sourceType: string): Promise<void> {
+    for (const id of new Set([...result.changedRemotePlaylistIds, ...result.gone.keys()])) {
+      for (const playlist of await this.findMatchingImportedPlaylists(id, sourceType)) {
+        const isEmptied = await this.#removeGone(playlist, [...(result.gone.get(id) ?? [])], result);
+        // A service answers for an emptied list as for a hidden one, so that its refresh could only fail.
+        if (result.changedRemotePlaylistIds.has(id) && !isEmptied) this.#tools.startRefresh(playlist);
+      }
+    }
+  }
+
+  /** A service keeps whole videos, so all parts of one leave together. True when nothing is left. */
+  async #removeGone(playlist: Playlist, gone: readonly Track[], result: RemotePlaylistEditResult): Promise<boolean> {
+    const goneVideos = new Set(gone.map(({ groupKey }) => groupKey));
+    const stored = await this.#tools.tracks.getBySourceIds(gone.map(({ sourceId }) => sourceId));
+    const leaving = stored.filter(({ id, groupKey }) => playlist.trackIds.includes(id) && goneVideos.has(groupKey));
+    if (leaving.length === 0) return false;
+
+    const leavingVideos = new Set(leaving.map(({ groupKey }) => groupKey));
+    const tracks = gone.filter(({ groupKey }) => leavingVideos.has(groupKey));
+    const trackIds = leaving.map(({ id }) => id);
+    if (await this.#tools.removeLocally(playlist.id, trackIds)) {
+      for (const track of tracks) result.removedFromCopies.add(track);
+    } else {
+      result.fail(tracks, new Error(`Failed to remove confirmed remote tracks from local playlist ${playlist.id}`));
+    }
+    return leaving.length === playlist.trackCount;
   }
 }

@@ -57,7 +57,7 @@ function RemotePlaylistSheet({ look, tracks, ...dialog }: RemotePlaylistSheetPro
     const result = await controller.submitSelectionEdit({ sourceType, tracks, marks });
     // Also when the sheet was closed meanwhile: nothing else would tell of a failure.
     reportRemotePlaylistEditResult(container.read(toastServiceProvider), result, t.remote.updated);
-    if (result.changedRemote || add.length + remove.length === 0) dialog.close();
+    if (result.hasChanges || add.length + remove.length === 0) dialog.close();
     else setIsSubmitting(false);
   };
 

@@ -15,9 +15,9 @@ export async function removeFromRemote(
   const toasts = container.read(toastServiceProvider);
   const controller = container.read(remotePlaylistEditControllerProvider);
   const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks);
-  const { changedRemote, confirmedRemoved, failures } = result;
+  const { hasChanges, confirmedRemoved, failures } = result;
   if (failures.some(({ track }) => confirmedRemoved.has(track)))
     toasts.showWarning(t.remote.removedRemoteLocalSyncFailed);
   else reportRemotePlaylistEditResult(toasts, result, t.remote.removedAndLocal);
-  return changedRemote;
+  return hasChanges;
 }

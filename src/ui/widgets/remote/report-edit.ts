@@ -12,13 +12,13 @@ export function reportRemotePlaylistEditResult(
   success: string,
 ): void {
   const [failure] = result.failures;
-  if (failure && result.changedRemote) {
+  if (failure && result.hasChanges) {
     const { addedCount, removedCount, failedCount } = result.summary;
     const done = addedCount + removedCount;
     toasts.showWarning(t.addToPlaylistDialog.partiallyCompleted({ success: done, total: done + failedCount }));
   } else if (failure) {
     toasts.showFailure(log, failure.error);
-  } else if (result.changedRemote) {
+  } else if (result.hasChanges) {
     toasts.showSuccess(success);
   } else {
     toasts.showInfo(t.remote.noChanges);
