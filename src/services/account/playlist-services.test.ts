@@ -146,13 +146,16 @@ describe('the playlists of YouTube', () => {
     expect(await youtubeLists.findEntry(id, wanted)).toBeNull();
   });
 
-  it('do not take a walk that broke off for a missing video, except where they only mark', async () => {
+  it.each([
+    [{ status: 500 }, { status: 500 }],
+    [{ body: { responseContext: {} } }, { message: 'Failed to fetch playlist' }],
+  ])('do not take a walk that broke off with %j for a missing video, but where they only mark', async (end, error) => {
     const { youtubeLists, control, id } = await openLongPlaylist();
     const failSecondPage = () => {
-      control.fail = { [BROWSE]: { times: 1 }, 'www.youtube.com': 500 };
+      control.fail = { [BROWSE]: { times: 1 }, 'www.youtube.com': end };
     };
     failSecondPage();
-    await expect(youtubeLists.findEntry(id, wanted)).rejects.toMatchObject({ status: 500 });
+    await expect(youtubeLists.findEntry(id, wanted)).rejects.toMatchObject(error);
     failSecondPage();
     expect(await youtubeLists.checkVideoInPlaylist(id, wanted)).toBe(false);
     failSecondPage();
@@ -170,7 +173,7 @@ describe('the playlists of YouTube', () => {
     control.fail[BROWSE] = {
       body: { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] },
     };
-    expect(await youtubeLists.findEntry('PLendless', wanted)).toBeNull();
+    await expect(youtubeLists.findEntry('PLendless', wanted)).rejects.toThrow('Failed to fetch playlist');
     expect(sentTo(BROWSE)).toHaveLength(2);
   });
 

@@ -3,6 +3,7 @@ import type { HttpClient } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import { t } from '../../../i18n/texts';
 import type { Http } from '../../../platform/http';
 import {
   at,
@@ -109,6 +110,7 @@ export class YouTubePlaylistService {
     return playlistId;
   }
 
+  /** Fails where the list ends before its end, so that nobody takes a video on a later page for missing. */
   async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
     const usedTokens = new Set<string>();
     let page = await this.#call('browse', { browseId: `VL${playlistId}` });
@@ -117,9 +119,12 @@ export class YouTubePlaylistService {
       const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
       if (alert?.type === 'ERROR') throw new YouTubePlaylistException('UNAVAILABLE', textAt(alert, 'text'));
       const items = readPlaylistItems(page);
+      // Only the first page of an empty playlist lists nothing, and it names the playlist.
+      if (items.length === 0 && !at(page, 'metadata')) throw brokenOff();
       yield items.flatMap(readEntry);
       const continuation = readContinuationToken(items);
-      if (continuation === null || usedTokens.has(continuation)) return;
+      if (continuation === null) return;
+      if (usedTokens.has(continuation)) throw brokenOff();
       usedTokens.add(continuation);
       page = await this.#call('browse', { continuation });
     }
@@ -140,6 +145,10 @@ export class YouTubePlaylistService {
     const code = numberAt(error, 'code')?.toString() ?? textAt(error, 'code') ?? 'UNKNOWN';
     throw new YouTubePlaylistException(code, textAt(error, 'message') ?? 'Unknown error');
   }
+}
+
+function brokenOff(): YouTubePlaylistException {
+  return new YouTubePlaylistException('INCOMPLETE', t.importSource.fetchPlaylistFailed);
 }
 
 function readEntry(item: unknown): PlaylistEntry[] {
