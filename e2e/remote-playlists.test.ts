@@ -106,6 +106,19 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   expect(await button(/^只给自己听/).count()).toBe(0);
 });
 
+it('goes on with the other playlists after an empty one, which it names', async ({ qor }) => {
+  await storeLogins(qor);
+  const page = await qor.open();
+  const { button } = handsOn(page);
+  await goTo(page, 'Settings');
+  await button(/^Account Management/).click();
+  await page.getByRole('region', { name: 'YouTube' }).getByRole('button', { name: 'Playlists' }).click();
+  for (const name of ['Nothing yet', 'For my ears only']) await page.getByRole('checkbox', { name }).click();
+  await button('Import Selected (2)').click();
+  await page.getByText('Nothing yet: Playlist is empty or inaccessible').waitFor();
+  await page.getByRole('checkbox', { name: 'For my ears only', checked: true, disabled: true }).waitFor();
+});
+
 it('removes of a selection what the service gives up, and says how much that was', async ({ qor }) => {
   const { playlists, fail } = qor.standIn.control;
   await fillLibrary(qor.folder, qor.standIn);

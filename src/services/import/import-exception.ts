@@ -1,3 +1,4 @@
+import { isSourceFailure } from '../../core/errors/source-failure';
 import { isToldOfSong } from '../../core/errors/user-message';
 import { WordedError } from '../../core/errors/worded-error';
 import { t } from '../../i18n/texts';
@@ -13,4 +14,9 @@ export async function wordedForPlaylist<T>(request: Promise<T>): Promise<T> {
   } catch (cause) {
     throw isToldOfSong(cause) ? new ImportException(t.importSource.playlistEmptyOrInaccessible, { cause }) : cause;
   }
+}
+
+/** Whether YouTube showed no songs of a playlist, as it does for one that is empty or hidden. */
+export function isEmptyOrInaccessible(error: unknown): boolean {
+  return isSourceFailure(error) && error.code === 'private_or_inaccessible';
 }

@@ -63,7 +63,7 @@ function ImportChoice({
   );
   const { step, progress, run } = useAccountImport(isOpen);
   const [selectedIds, setSelectedIds] = useState<readonly string[]>([]);
-  const [hasFailed, setHasFailed] = useState(false);
+  const [problem, setProblem] = useState<string | null>(null);
   const chosen = playlists.filter(({ id }) => selectedIds.includes(id) && !importedIds.includes(id));
   const toggle = useCallback(
     (id: string) => setSelectedIds((ids) => (ids.includes(id) ? ids.filter((other) => other !== id) : [...ids, id])),
@@ -71,18 +71,25 @@ function ImportChoice({
   );
 
   const importChosen = async () => {
-    setHasFailed(false);
-    const { importedCount: count, hasFailed } = await run(chosen);
-    setHasFailed(hasFailed);
-    if (hasFailed) return setSelectedIds([]);
-    if (count > 0) container.read(toastServiceProvider).showSuccess(t.account.importComplete({ count }));
-    close();
+    setProblem(null);
+    const { importedCount: count, emptyNames, hasFailed } = await run(chosen);
+    if (!hasFailed && emptyNames.length === 0) {
+      if (count > 0) container.read(toastServiceProvider).showSuccess(t.account.importComplete({ count }));
+      return close();
+    }
+    setSelectedIds([]);
+    const names = emptyNames.join(t.remote.platformSeparator);
+    setProblem(
+      hasFailed
+        ? t.remote.error.unknown({ code: 'IMPORT' })
+        : `${names}: ${t.importSource.playlistEmptyOrInaccessible}`,
+    );
   };
 
   const footer = (
     <Stack spacing={1}>
       {step && <StepLines step={step} progress={progress} />}
-      {hasFailed && <ErrorBar type="general" message={t.remote.error.unknown({ code: 'IMPORT' })} />}
+      {problem && <ErrorBar type="general" message={problem} />}
       <Button
         variant={step ? 'outlined' : 'contained'}
         disabled={!step && chosen.length === 0}

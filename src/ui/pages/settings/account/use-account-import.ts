@@ -1,5 +1,6 @@
 import { useEffect, useId, useRef, useState } from 'react';
 import { importPlaylistProvider } from '../../../../providers/import/link-import';
+import { isEmptyOrInaccessible } from '../../../../services/import/import-exception';
 import type { AccountPlaylist } from '../../../../services/library/remote/catalogs/playlist-catalog';
 import { useContainer, useWatch } from '../../../../state/react';
 
@@ -8,6 +9,13 @@ export interface AccountImportStep {
   /** From 1. */
   readonly number: number;
   readonly totalCount: number;
+}
+
+interface AccountImportOutcome {
+  readonly importedCount: number;
+  /** The names of those that turned out to be empty or inaccessible. */
+  readonly emptyNames: readonly string[];
+  readonly hasFailed: boolean;
 }
 
 /** Imports playlists of an account one after the other, for as long as it is wanted and none fails. */
@@ -29,17 +37,21 @@ export function useAccountImport(isWanted: boolean) {
   }, [isWanted, importer]);
 
   /** The importer itself tells the library of each playlist, and the log of a failure. */
-  async function run(playlists: readonly AccountPlaylist[]): Promise<{ importedCount: number; hasFailed: boolean }> {
+  async function run(playlists: readonly AccountPlaylist[]): Promise<AccountImportOutcome> {
     let importedCount = 0;
+    const emptyNames: string[] = [];
     try {
       for (const [index, { name, url }] of playlists.entries()) {
         if (isCancelled.current) break;
         setStep({ name, number: index + 1, totalCount: playlists.length });
-        if (await importer.importFromUrl(url, true)) importedCount += 1;
+        try {
+          if (await importer.importFromUrl(url, true)) importedCount += 1;
+        } catch (error) {
+          if (!isEmptyOrInaccessible(error)) return { importedCount, emptyNames, hasFailed: true };
+          emptyNames.push(name);
+        }
       }
-      return { importedCount, hasFailed: false };
-    } catch {
-      return { importedCount, hasFailed: true };
+      return { importedCount, emptyNames, hasFailed: false };
     } finally {
       setStep(null);
     }
