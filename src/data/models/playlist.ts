@@ -12,7 +12,7 @@ export class Playlist {
   coverUrl: string | null = null;
   /** The person chose the cover; imports and refreshes leave it alone. */
   hasCustomCover = false;
-  /** The link that it was imported from. */
+  /** The link that it was imported from, or the address that a short one led to. */
   sourceUrl: string | null = null;
   importSourceType: string | null = null;
   /** Null for no automatic refresh. */

@@ -47,6 +47,8 @@ export interface AudioStreamResult {
 
 export interface PlaylistParseResult {
   readonly title: string;
+  /** Its own address, from a service whose links come in many forms, of which some don't tell the playlist's id. */
+  readonly address?: string;
   readonly description?: string | null;
   readonly coverUrl?: string | null;
   readonly tracks: readonly Track[];

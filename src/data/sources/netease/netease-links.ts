@@ -1,9 +1,13 @@
 import { findLink } from '../find-link';
-import { NETEASE_HOSTS } from './netease-config';
+import { NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
 
 /** The id of the playlist behind a link. Null for a short link, which only tells where it leads when followed. */
 export function parsePlaylistLink(link: string): string | null {
   return idOf('playlist', link);
+}
+
+export function playlistAddress(id: string): string {
+  return `${NETEASE_ORIGIN}/playlist?id=${id}`;
 }
 
 export function parseSongLink(link: string): string | null {

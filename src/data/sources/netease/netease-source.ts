@@ -24,7 +24,7 @@ import { listOf } from '../check-answer';
 import { NeteaseApiException } from '../source-api-exception';
 import { NeteaseApi, readAnswer, UNNUMBERED_FAILURE } from './netease-api';
 import { NETEASE_HOT_SONGS } from './netease-config';
-import { isNeteaseShortLink, parsePlaylistLink, parseSongLink } from './netease-links';
+import { isNeteaseShortLink, parsePlaylistLink, parseSongLink, playlistAddress } from './netease-links';
 import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, songSchema, toTrack } from './netease-songs';
 
 const log = new Logger('NeteaseSource');
@@ -152,6 +152,7 @@ export class NeteaseSource
     const playlist = await fetchPlaylist(this.#api, id, authHeaders);
     return {
       title: playlist.name || t.importSource.unknownPlaylist,
+      address: playlistAddress(id),
       description: playlist.description || null,
       coverUrl: playlist.coverImgUrl || null,
       tracks: playlist.songs.map(toTrack),

@@ -8,7 +8,7 @@ import { userMessageFor } from '../../../core/errors/user-message';
 import { Playlist } from '../../../data/models/playlist';
 import { Track } from '../../../data/models/track';
 import { PlaylistMutationRepository } from '../../../data/repositories/playlist-mutation-repository';
-import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
+import { PlaylistRepository, playlistRepositoryProvider } from '../../../data/repositories/playlist-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import { SourceManager, sourceManagerProvider } from '../../../data/sources/source-manager';
@@ -167,7 +167,12 @@ describe('from the services', () => {
       overrideWithValue(sourceManagerProvider, online.read(sourceManagerProvider)),
     );
     const service = container.read(importServiceFactoryProvider);
-    return { standIn, importLink: (link: string) => service().importFromUrl(link, { useAuth: false }) };
+    return {
+      standIn,
+      playlists: container.read(playlistRepositoryProvider),
+      importLink: (link: string) => service().importFromUrl(link, { useAuth: false }),
+      refresh: (id: number) => service().refreshPlaylist(id),
+    };
   }
 
   it('keeps only the ids of a Mix, and one playlist for it', async () => {
@@ -176,6 +181,19 @@ describe('from the services', () => {
     const { playlist } = await importLink(`MIX: ${seed}`);
     expect(playlist).toMatchObject({ isMix: true, mixPlaylistId: `RD${seed}`, mixSeedVideoId: seed, trackIds: [] });
     expect((await importLink(`mix:${seed}`)).playlist).toMatchObject({ id: playlist.id, name: playlist.name });
+  });
+
+  it('keeps the address that a short link led to, and one playlist for all links to it', async () => {
+    const { importLink, playlists, refresh } = await openOnline();
+    const shortLink = 'https://163cn.tv/700100001';
+    const { id, sourceUrl } = (await importLink(`分享歌单 ${shortLink} (来自@网易云音乐)`)).playlist;
+    expect(sourceUrl).toBe(netease);
+    for (const link of [shortLink, netease, 'https://music.163.com/#/playlist?id=700100001']) {
+      expect((await importLink(link)).playlist).toMatchObject({ id, sourceUrl: netease });
+    }
+
+    await playlists.update(id, (playlist) => Object.assign(playlist, { sourceUrl: shortLink }));
+    expect((await refresh(id)).playlist.sourceUrl).toBe(netease);
   });
 
   const youtube = 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry';

@@ -4,6 +4,7 @@ import { PlaylistMutationRepository } from '../../../data/repositories/playlist-
 import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type { MixPlaylistInfo, PlaylistParseResult, SourceId } from '../../../data/sources/capabilities';
+import { RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
 import { t } from '../../../i18n/texts';
 import { ImportException } from '../import-exception';
 
@@ -61,10 +62,15 @@ export class ImportedPlaylists {
 
   /** A link that was imported before adds to its playlist, which keeps its name and loses no track. */
   async add({ link, customName, useAuth }: ImportRequest, remote: RemotePlaylist): Promise<ImportResult> {
-    const id = await this.#findOrCreate(link, customName ?? remote.title, remote.description ?? null);
+    const sourceUrl = remote.address ?? link;
+    const id =
+      (await this.idFor(link)) ??
+      (await this.#idOfCopy(remote)) ??
+      (await this.#create(sourceUrl, customName ?? remote.title, remote.description ?? null));
     const { addedCount: added, repairedCount } = await this.#mutations.addTracksInTxn(id, remote.tracks);
     const coverUrl = remote.coverUrl ?? (await this.#coverOfTracks(id));
     await this.#playlists.update(id, (playlist) => {
+      playlist.sourceUrl = sourceUrl;
       playlist.importSourceType = remote.sourceType;
       playlist.ownerName = remote.ownerName ?? null;
       playlist.ownerUserId = remote.ownerUserId ?? null;
@@ -85,7 +91,8 @@ export class ImportedPlaylists {
 
   /** A Mix has no stored tracks; they are fetched when it is opened or played. */
   async addMix({ link, customName }: ImportRequest, mix: MixPlaylistInfo): Promise<ImportResult> {
-    const id = await this.#findOrCreate(link, customName ?? mix.title, t.importSource.mixPlaylistDescription);
+    const { mixPlaylistDescription } = t.importSource;
+    const id = (await this.idFor(link)) ?? (await this.#create(link, customName ?? mix.title, mixPlaylistDescription));
     await this.#playlists.update(id, (playlist) => {
       playlist.importSourceType = 'youtube';
       playlist.isMix = true;
@@ -112,15 +119,25 @@ export class ImportedPlaylists {
         remoteCoverUrl: remote.coverUrl ?? null,
       });
     await this.#playlists.update(id, (playlist) => {
+      playlist.sourceUrl = remote.address ?? playlist.sourceUrl;
       playlist.ownerName = remote.ownerName ?? playlist.ownerName;
       playlist.ownerUserId = remote.ownerUserId ?? playlist.ownerUserId;
     });
     return { playlist: await this.get(id), addedCount: addedCount + repairedCount, skippedCount, removedCount };
   }
 
-  async #findOrCreate(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {
-    const knownId = await this.idFor(sourceUrl);
-    if (knownId !== null) return knownId;
+  /** The id of the playlist that another link to the same address was imported to before. */
+  async #idOfCopy({ sourceType, address }: RemotePlaylist): Promise<number | null> {
+    if (address === undefined) return null;
+    const remoteId = RemotePlaylistIdParser.parse(sourceType, address);
+    const copy = (await this.#playlists.getImported()).find(
+      ({ importSourceType, sourceUrl }) =>
+        importSourceType === sourceType && RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '') === remoteId,
+    );
+    return copy?.id ?? null;
+  }
+
+  async #create(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {
     const name = await this.#generateUniqueName(wantedName);
     const sortOrder = await this.#playlists.getNextSortOrder();
     return this.#playlists.save(new Playlist({ name, description, sourceUrl, sortOrder, createdAt: this.#db.now() }));

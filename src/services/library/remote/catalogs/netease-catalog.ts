@@ -1,4 +1,4 @@
-import { NETEASE_ORIGIN } from '../../../../data/sources/netease/netease-config';
+import { playlistAddress } from '../../../../data/sources/netease/netease-links';
 import type { NeteasePlaylistInfo, NeteasePlaylistService } from '../../../account/netease/netease-playlist-service';
 import { type AccountPlaylist, holdingsOf, type PlaylistCatalog } from './playlist-catalog';
 
@@ -26,5 +26,5 @@ export function neteaseCatalog(service: NeteasePlaylistService): PlaylistCatalog
 }
 
 function toPlaylist({ id, name, trackCount, coverImgUrl }: NeteasePlaylistInfo): AccountPlaylist {
-  return { id, name, trackCount, coverUrl: coverImgUrl, url: `${NETEASE_ORIGIN}/playlist?id=${id}` };
+  return { id, name, trackCount, coverUrl: coverImgUrl, url: playlistAddress(id) };
 }
