@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto';
 import type { StandInRequest, StandInResponse } from '../route';
+import { account, brandChannel } from './youtube-videos';
 
 /** What the site's clients send to the internal API, of all its endpoints together. */
 interface ApiCall {
@@ -37,8 +38,11 @@ export function answerApi(answer: ApiAnswer): (request: StandInRequest) => Stand
     try {
       const call: ApiCall = JSON.parse(request.body);
       if (!call.context?.client?.clientName) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
-      if (request.headers.authorization) requireLogin(request);
-      return { body: { responseContext: { visitorData: 'CgtxT1JzdGFuZGlu' }, ...answer(call, request) } };
+      // One whose login has ended is answered as a visitor, not refused.
+      if (request.headers.authorization && request.control.logins.youtube !== 'expired') requireLogin(request);
+      const mainAppWebResponseContext = { loggedOut: !isSignedIn(request) };
+      const responseContext = { visitorData: 'CgtxT1JzdGFuZGlu', mainAppWebResponseContext };
+      return { body: { responseContext, ...answer(call, request) } };
     } catch (error) {
       if (!(error instanceof ApiRefusal)) throw error;
       const { status: code, message: status } = error;
@@ -57,6 +61,14 @@ export function isSignedIn({ headers, control }: StandInRequest): boolean {
   const [, time, proof] = /^SAPISIDHASH (\d+)_([0-9a-f]{40})$/.exec(headers.authorization ?? '') ?? [];
   const expected = createHash('sha1').update(`${time} ${secret} https://www.youtube.com`).digest('hex');
   return secret !== undefined && proof === expected && control.logins.youtube !== 'expired';
+}
+
+/** The channel for which the account acts: the main one, unless the request names another. */
+export function channelInUse({ headers }: StandInRequest): string {
+  const pageId = headers['x-goog-pageid'];
+  if (pageId === undefined) return account;
+  if (pageId !== brandChannel.pageId) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
+  return brandChannel.name;
 }
 
 /** Stands at the end of a list that goes on. */

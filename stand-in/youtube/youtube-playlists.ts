@@ -1,6 +1,6 @@
 import { MUSIC_CHART_PLAYLIST_ID } from '../../src/youtube_harvest/reverse_engineering/youtube-config';
 import type { StandInRequest } from '../route';
-import { type ApiAnswer, ApiRefusal, continuationItem, isSignedIn, requireLogin } from './youtube-api';
+import { type ApiAnswer, ApiRefusal, channelInUse, continuationItem, isSignedIn, requireLogin } from './youtube-api';
 import { account, channelId, curator, findVideo, isPrivate, listEntry, videos } from './youtube-videos';
 
 export interface YoutubePlaylist {
@@ -52,7 +52,7 @@ export function initialYoutubePlaylists(): YoutubePlaylist[] {
 /** The page of a playlist. The site answers for one that it does not show with an alert in place of a list. */
 export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
   const playlist = request.control.playlists.youtube.find(({ id }) => browseId === `VL${id}`);
-  if (!playlist || (playlist.isPrivate && !isSignedIn(request))) {
+  if (!playlist || (playlist.isPrivate && !(isSignedIn(request) && playlist.owner === channelInUse(request)))) {
     return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
   }
   const { title, description, owner, videoIds } = playlist;
@@ -94,11 +94,12 @@ export const continuePlaylist: ApiAnswer = ({ continuation = '' }, request) => {
   return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
 };
 
-/** The playlists of the account. */
+/** The playlists of the channel. */
 export const listPlaylists: ApiAnswer = (_call, request) => {
   requireLogin(request);
+  const channel = channelInUse(request);
   const contents = request.control.playlists.youtube
-    .filter(({ owner }) => owner === account)
+    .filter(({ owner }) => owner === channel)
     .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist) } } }));
   return {
     contents: {
@@ -112,14 +113,14 @@ export const createPlaylist: ApiAnswer = ({ title = '', privacyStatus }, request
   const playlists = request.control.playlists.youtube;
   const id = `PLqor-made-here-${playlists.length}`;
   const isPrivate = privacyStatus === 'PRIVATE';
-  playlists.push({ id, title, description: '', owner: account, isPrivate, videoIds: [] });
+  playlists.push({ id, title, description: '', owner: channelInUse(request), isPrivate, videoIds: [] });
   return { playlistId: id };
 };
 
 export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) => {
   requireLogin(request);
   const playlist = findPlaylist(playlistId, request);
-  if (playlist.owner !== account) throw new ApiRefusal(403, 'PERMISSION_DENIED');
+  if (playlist.owner !== channelInUse(request)) throw new ApiRefusal(403, 'PERMISSION_DENIED');
   for (const { action, addedVideoId, removedVideoId, setVideoId } of actions) {
     if (action === 'ACTION_ADD_VIDEO' && addedVideoId) playlist.videoIds.push(addedVideoId);
     if (action === 'ACTION_REMOVE_VIDEO') {

@@ -8,8 +8,13 @@ export interface Video {
 }
 
 export const account = 'Harbour Listener';
+/** The second channel of the same account, which requests name by the id of its page. */
+export const brandChannel = { name: 'Harbour Records', pageId: '208000000000000000002' };
 export const curator = 'Lighthouse Radio';
-const channels = [...new Set(songs.flatMap((song) => song.artists)), account, curator, 'YouTube'];
+const channels = [
+  ...new Set(songs.flatMap((song) => song.artists)),
+  ...[account, curator, 'YouTube', brandChannel.name],
+];
 
 export const videos: readonly Video[] = songs.map((song) => ({ id: song.youtube.id, title: song.title, song }));
 

@@ -1,19 +1,17 @@
 import { searchSongs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
-import { type ApiAnswer, ApiRefusal, answerApi, continuationItem, isSignedIn, requireLogin } from './youtube-api';
+import {
+  type ApiAnswer,
+  ApiRefusal,
+  answerApi,
+  channelInUse,
+  continuationItem,
+  isSignedIn,
+  requireLogin,
+} from './youtube-api';
 import { browsePlaylist, continuePlaylist, createPlaylist, editPlaylist, listPlaylists } from './youtube-playlists';
 import { streamingData, youtubeStreamRoutes } from './youtube-streams';
-import {
-  account,
-  avatar,
-  channelId,
-  findChannel,
-  findVideo,
-  isPrivate,
-  listEntry,
-  mixFrom,
-  type Video,
-} from './youtube-videos';
+import { avatar, channelId, findChannel, findVideo, isPrivate, listEntry, mixFrom, type Video } from './youtube-videos';
 
 const SEARCH_PAGE_SIZE = 12;
 const MIX_LENGTH = 15;
@@ -95,11 +93,14 @@ function channelPage(id: string): object {
   return { metadata: { channelMetadataRenderer: { title, externalId: id, avatar: avatar(id) } } };
 }
 
+/** Visitors get the page, too, without an account on it. */
 function accountPage(request: StandInRequest): object {
-  requireLogin(request);
-  const item = { accountItemRenderer: { accountName: { simpleText: account } } };
+  const name = { simpleText: channelInUse(request) };
+  const contents = isSignedIn(request) ? [{ channelOptionsRenderer: { name } }] : [];
   return {
-    contents: { twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: item } }] } },
+    contents: {
+      twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: { itemSectionRenderer: { contents } } } }] },
+    },
     topbar: { desktopTopbarRenderer: { logo: { topbarLogoRenderer: { iconImage: { iconType: 'YOUTUBE_LOGO' } } } } },
   };
 }

@@ -13,6 +13,7 @@ const header = { pageHeaderRenderer: { pageTitle: 'Header' } };
 it.each([
   [{ header, list: [{ accountItemRenderer: { accountName: { runs: [{ text: 'A' }, {}, { text: 'b' }] } } }] }, 'Ab'],
   [{ header, list: [{ accountItemRenderer: {} }] }, null],
+  [{ header, list: [{ channelOptionsRenderer: { name: { runs: [{ text: 'Channel' }] } } }] }, 'Channel'],
   [{ header, settingsAccountRenderer: { accountName: 'Settings' } }, 'Header'],
   [button('Open MENU', 'Label'), 'Label'],
   [{ ...button('帳戶', 'Account'), deep: [{ accountName: '' }, { accountName: { simpleText: 'Deep' } }] }, 'Deep'],

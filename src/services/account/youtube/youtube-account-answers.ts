@@ -9,11 +9,18 @@ export function isPremium(overview: unknown): boolean {
   return /premium/i.test(textAt(logo, 'iconImage', 'iconType') ?? '');
 }
 
+/** The site may answer to a login that has ended as it does to visitors, and not refuse it. */
+export function isLoggedOut(answer: unknown): boolean {
+  return at(answer, 'responseContext', 'mainAppWebResponseContext', 'loggedOut') === true;
+}
+
 export function showsAccount(overview: unknown): boolean {
   return findRenderer(overview, 'accountItemRenderer') !== null || at(overview, 'topbar') !== undefined;
 }
 
 export function readOverviewName(overview: unknown): string | null {
+  const channelName = textAt(findRenderer(overview, 'channelOptionsRenderer'), 'name');
+  if (channelName) return channelName;
   const item = findRenderer(overview, 'accountItemRenderer');
   if (item) return textAt(item, 'accountName');
   const pageTitle = textAt(findRenderer(overview, 'pageHeaderRenderer'), 'pageTitle');

@@ -18,11 +18,19 @@ import { type AccountAnswer, AccountService } from '../account-service';
 import type { Cookies } from '../cookies';
 import { readJson } from '../read-json';
 import { type LoginStores, StoredLogin } from '../stored-login';
-import { isPremium, readChannelName, readGuideName, readOverviewName, showsAccount } from './youtube-account-answers';
+import {
+  isLoggedOut,
+  isPremium,
+  readChannelName,
+  readGuideName,
+  readOverviewName,
+  showsAccount,
+} from './youtube-account-answers';
 import {
   generateSapiSidHash,
   getMissingRequiredCookies,
   isValid,
+  pageIdOf,
   toCookieString,
   type YouTubeCredentials,
   youtubeCredentialsFormat,
@@ -100,6 +108,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
     if (!isValid(credentials)) return { status: 'invalid' };
     try {
       const overview = await this.#call('browse', OVERVIEW, credentials);
+      if (isLoggedOut(overview)) return { status: 'invalid' };
       const userName = readOverviewName(overview);
       if (userName === null && !showsAccount(overview)) return { status: 'invalid' };
       return { status: 'valid', user: { userName, isVip: isPremium(overview) } };
@@ -132,6 +141,11 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
 
   #headersOf(credentials: YouTubeCredentials): RequestHeaders {
     const proof = generateSapiSidHash(credentials, this.#clock.now());
-    return { Cookie: toCookieString(credentials), Authorization: proof };
+    const pageId = pageIdOf(credentials);
+    return {
+      Cookie: toCookieString(credentials),
+      Authorization: proof,
+      ...(pageId && { 'X-Goog-PageId': pageId }),
+    };
   }
 }

@@ -68,6 +68,16 @@ export function generateSapiSidHash({ sapisid }: YouTubeCredentials, now: Date):
   return `SAPISIDHASH ${seconds}_${bytesToHex(digest)}`;
 }
 
+/**
+ * The page of the channel that was chosen at the login, where that is not the account's main one. Requests that don't
+ * name it are answered for the main channel.
+ */
+export function pageIdOf({ datasyncId }: YouTubeCredentials): string | null {
+  // The id reads "page||account" then, and else "account||".
+  const [pageId, accountId] = datasyncId?.split('||') ?? [];
+  return (accountId && pageId) || null;
+}
+
 function cookiesOf(credentials: YouTubeCredentials): Cookies {
   return Object.fromEntries(COOKIES.map(([field, name]) => [name, credentials[field] || undefined]));
 }

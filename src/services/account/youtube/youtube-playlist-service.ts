@@ -21,6 +21,7 @@ import {
 import { readVideoSummaries } from '../../../youtube_harvest/videos/video-summary';
 import { readJson } from '../read-json';
 import { YouTubePlaylistException } from '../remote-playlist-exception';
+import { isLoggedOut } from './youtube-account-answers';
 import type { YouTubeAccountService } from './youtube-account-service';
 import { youtubeAuthInterceptor } from './youtube-auth-interceptor';
 import { readPlaylists, type YouTubePlaylistInfo } from './youtube-playlist-listing';
@@ -141,6 +142,7 @@ export class YouTubePlaylistService {
     const options = { query: { prettyPrint: false } };
     const response = await this.#client.postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options);
     const { error, ...answer } = readJson(v.looseObject({}), response);
+    if (isLoggedOut(answer)) throw new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
     if (!error) return answer;
     const code = numberAt(error, 'code')?.toString() ?? textAt(error, 'code') ?? 'UNKNOWN';
     throw new YouTubePlaylistException(code, textAt(error, 'message') ?? 'Unknown error');
