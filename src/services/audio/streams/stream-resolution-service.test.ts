@@ -3,6 +3,7 @@ import { expect, it, vi } from 'vitest';
 import { openTestDatabase } from '../../../../testing/test-database';
 import { trackSchema } from '../../../data/database/schemas/track-schema';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
+import type { StreamType } from '../../../data/models/settings';
 import { Track } from '../../../data/models/track';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
@@ -68,6 +69,22 @@ it('asks once for a stream, until something that it depends on has changed', asy
   await resolve();
   await service.resolvePrimary(song(), false, 'download');
   expect(requests).toHaveLength(7);
+});
+
+it.each<[order: StreamType[], forDownload: StreamType[]]>([
+  [
+    ['hls', 'muxed', 'audioOnly'],
+    ['muxed', 'audioOnly', 'hls'],
+  ],
+  [['hls'], ['audioOnly', 'hls']],
+])('looks in the order of %j for what can be saved, when it is for a download', async (order, forDownload) => {
+  const { service, settings, requests } = await openResolution();
+  await settings.update((stored) => stored.setStreamPriorityFor('netease', order));
+
+  await service.resolvePrimary(song(), false, 'download');
+  await service.resolvePrimary(song(), false, 'playback');
+
+  expect(requests.map(({ config }) => config.streamPriority)).toEqual([forDownload, order]);
 });
 
 it('keeps the address with the stored track and leaves its playlists as they have become', async () => {

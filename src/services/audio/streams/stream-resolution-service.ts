@@ -29,6 +29,7 @@ import { provider } from '../../../state/provider';
 import { EventStream, type Stream } from '../../../state/stream';
 import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
 import { ResolvedStreamCache, streamKey } from './resolved-stream-cache';
+import { savableFirst } from './savable-first';
 
 const log = new Logger('StreamResolutionService');
 
@@ -175,11 +176,12 @@ export class StreamResolutionService {
   /** Sources have retries of their own; anything else that fails is tried once more. */
   async #fetch(
     track: Track,
-    request: StreamRequest,
+    wanted: StreamRequest,
     purpose: StreamResolutionPurpose,
     isRetry = false,
   ): Promise<AudioStreamResult> {
     const { clock } = this.#options;
+    const request = purpose === 'download' ? savableFirst(wanted, track.sourceType) : wanted;
     const source = this.#source(track.sourceType);
     const startMs = clock.elapsedMs();
     const tookMs = () => Math.round(clock.elapsedMs() - startMs);
