@@ -1,4 +1,5 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { spawn, spawnSync } from 'node:child_process';
+import { afterAll, beforeAll, expect, it, onTestFinished } from 'vitest';
 import type { Files } from '../../src/platform/files';
 import { streamOf } from '../../src/platform/stream-of';
 import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
@@ -71,4 +72,13 @@ it('writes and reads a long text in pieces, and keeps the file when the pieces f
   expect(text).toBe(piece.repeat(3));
   expect((await files.list(folder)).filter(({ name }) => name.startsWith('long'))).toHaveLength(1);
   await expect(files.streamText(`${folder}/missing`)).rejects.toMatchObject({ code: 'ENOENT' });
+});
+
+it('reads no pipe, which would keep it waiting', async () => {
+  const path = `${folder}/pipe`;
+  spawnSync('mkfifo', [path]);
+  // Whoever waits gets this, so that the test ends in any case.
+  const writer = spawn('sh', ['-c', 'echo text > "$0"', path]);
+  onTestFinished(() => void writer.kill());
+  await expect(files.readText(path)).rejects.toMatchObject({ code: 'EINVAL', path });
 });

@@ -1,4 +1,4 @@
-import type { Dirent, Stats } from 'node:fs';
+import { constants, type Dirent, type Stats } from 'node:fs';
 import * as fs from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
@@ -37,17 +37,17 @@ export class HostFiles extends RpcTarget implements Files {
     return (await fs.stat(this.#access.check(path))).size;
   }
 
-  readText(path: string): Promise<string> {
-    return fs.readFile(this.#access.check(path), 'utf8');
+  async readText(path: string): Promise<string> {
+    return (await this.#read(path)).toString('utf8');
   }
 
   async streamText(path: string): Promise<ReadableStream<string>> {
-    const file = await fs.open(this.#access.check(path));
+    const file = await this.#openToRead(path);
     return streamOf(file.createReadStream({ encoding: 'utf8' }).iterator());
   }
 
   async readBytes(path: string): Promise<Uint8Array> {
-    return new Uint8Array(await fs.readFile(this.#access.check(path)));
+    return new Uint8Array(await this.#read(path));
   }
 
   writeText(path: string, text: string | ReadableStream<string>): Promise<void> {
@@ -129,6 +129,25 @@ export class HostFiles extends RpcTarget implements Files {
     const entries = await fs.readdir(this.#access.check(path), { withFileTypes: true, recursive });
     const described = await Promise.all(entries.map(describe));
     return described.filter((entry) => entry !== null);
+  }
+
+  async #read(path: string): Promise<Buffer> {
+    const file = await this.#openToRead(path);
+    try {
+      return await file.readFile();
+    } finally {
+      await file.close();
+    }
+  }
+
+  /** Whoever opens a pipe waits for its other end, and keeps the host from ending. So this doesn't wait, and looks. */
+  async #openToRead(path: string): Promise<fs.FileHandle> {
+    const file = await fs.open(this.#access.check(path), constants.O_RDONLY | constants.O_NONBLOCK);
+    const stats = await file.stat();
+    // A folder says itself that it can't be read.
+    if (stats.isFile() || stats.isDirectory()) return file;
+    await file.close();
+    throw Object.assign(new Error(`EINVAL: not a regular file, '${path}'`), { code: 'EINVAL', path });
   }
 
   async #stat(path: string): Promise<Stats | null> {

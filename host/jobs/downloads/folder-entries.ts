@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs';
-import { readdirSync, readFileSync } from 'node:fs';
+import { closeSync, constants, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 // A job has its thread to itself, and many small reads are much faster when they block it.
@@ -12,10 +12,9 @@ export interface Entry {
 /** The files and folders that a folder holds, without links; none when it is missing. */
 export function entriesOf(folder: string): { files: Entry[]; folders: Entry[] } {
   const entries = readEntries(folder);
-  const described = ({ name }: Dirent) => ({ name, path: join(folder, name) });
   return {
-    files: entries.filter((entry) => entry.isFile()).map(described),
-    folders: entries.filter((entry) => entry.isDirectory()).map(described),
+    files: entries.filter((entry) => entry.isFile()).map(describe),
+    folders: entries.filter((entry) => entry.isDirectory()).map(describe),
   };
 }
 
@@ -32,7 +31,7 @@ export function filesBelow(folder: string): Entry[] {
 /** Null when the file is missing or damaged: the audio beside it is good without it. */
 export function readMetadata(path: string): unknown {
   try {
-    return JSON.parse(readFileSync(path, 'utf8'));
+    return JSON.parse(readRegularFile(path));
   } catch {
     return null;
   }
@@ -40,6 +39,21 @@ export function readMetadata(path: string): unknown {
 
 export function byCodeUnits(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
+}
+
+/** Whoever opens a pipe waits for its other end, so this opens without waiting and then looks what it has. */
+function readRegularFile(path: string): string {
+  const file = openSync(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  try {
+    if (!fstatSync(file).isFile()) throw new Error(`Not a regular file: ${path}`);
+    return readFileSync(file, 'utf8');
+  } finally {
+    closeSync(file);
+  }
+}
+
+function describe({ name, parentPath }: Dirent): Entry {
+  return { name, path: join(parentPath, name) };
 }
 
 function readEntries(folder: string): Dirent[] {

@@ -1,7 +1,8 @@
+import { spawn, spawnSync } from 'node:child_process';
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { writeTree } from '../../../testing/file-tree';
 import { scanCategories } from './scan-categories';
 import { scanFolderTracks } from './scan-tracks';
@@ -43,6 +44,17 @@ it.each([
   const [track] = await scanFolderTracks(base);
   expect(track).toMatchObject({ sourceType: 'bilibili', sourceId, title });
   expect(track?.pageNum).toBeUndefined();
+});
+
+it('waits for nobody who would write metadata into a pipe', async () => {
+  await writeTree(base, { 'abc_Some title/audio.m4a': '' });
+  const pipe = join(base, 'abc_Some title/metadata.json');
+  spawnSync('mkfifo', [pipe]);
+  // Whoever waits gets this, so that the test ends in any case.
+  const writer = spawn('sh', ['-c', `echo '{"sourceType":"youtube","title":"From the pipe"}' > "$0"`, pipe]);
+  onTestFinished(() => void writer.kill());
+
+  expect(await scanFolderTracks(base)).toMatchObject([{ title: 'Some title' }]);
 });
 
 it('lists the folders that hold downloads, with the cover of their first video', async () => {
