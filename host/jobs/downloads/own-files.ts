@@ -1,7 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import * as v from 'valibot';
 import {
-  AUDIO_ENDING,
   AVATAR_FILE,
   COVER_FILE,
   METADATA_FILE,
@@ -12,16 +11,19 @@ import { readMetadata } from './folder-entries';
 // The download folder may be the one with all of the person's music. What QOR has not written is neither listed nor deleted.
 
 const AUDIO_NAME = /^(?:audio|P\d+)\.m4a$/;
+/** Older downloads bear the title of their part as well. */
+const TITLED_AUDIO_NAME = /^P\d+\s*-\s*.+\.m4a$/;
 const TEMPORARY_NAME = /^(?:audio|P\d+)\.m4a\.downloading$/;
 const METADATA_NAME = /^metadata(?:_P\d+)?\.json$/;
 
 const ownMetadataSchema = v.object({ sourceType: v.string() });
 
-/** It and its folder are named as QOR names them, or QOR's metadata lies beside it. */
+/** It is named as QOR names it, and so is its folder, or else QOR's metadata lies beside it. */
 export function isDownloadedAudio(path: string): boolean {
   const [folder, name] = [dirname(path), basename(path)];
-  if (!name.endsWith(AUDIO_ENDING)) return false;
-  if (AUDIO_NAME.test(name) && basename(folder).includes('_', 1)) return true;
+  const isNamed = AUDIO_NAME.test(name);
+  if (isNamed && basename(folder).includes('_', 1)) return true;
+  if (!isNamed && !TITLED_AUDIO_NAME.test(name)) return false;
   return [metadataFileName(name), METADATA_FILE].some((each) =>
     v.is(ownMetadataSchema, readMetadata(join(folder, each))),
   );

@@ -72,7 +72,8 @@ it('lists the folders that hold downloads, with the cover of their first video',
     'my_list/b_B/audio.m4a': '',
     'my_list/b_B/cover.jpg': '',
     'my_list/b_B/metadata.json': { title: 'z', parentTitle: 'Z' },
-    'Zoo/a/renamed.m4a': '',
+    'Zoo/a/audio.m4a': '',
+    'Zoo/a/my ringtone.m4a': '',
     'Zoo/a/metadata.json': { sourceType: 'youtube' },
   });
 

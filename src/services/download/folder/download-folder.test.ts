@@ -148,12 +148,15 @@ it("deletes nothing of the person's own music, among which the downloads lie", a
     'Y/a_A/booklet.pdf',
     'Y/a_A/lossless.flac',
     'Y/a_A/scans/cover.jpg',
+    'Y/d_D/my ringtone.m4a',
     'Y/loose.m4a',
   ];
   const written = ['Y/a_A/audio.m4a', 'Y/a_A/cover.jpg', 'Y/b_B/P01.m4a', 'Y/c_C/audio.m4a.downloading'];
-  const { base, maintenance, platform } = await openFolder(
-    Object.fromEntries([...own, ...written].map((path) => [path, ''])),
-  );
+  const { base, maintenance, platform } = await openFolder({
+    ...Object.fromEntries([...own, ...written].map((path) => [path, ''])),
+    'Y/d_D/audio.m4a': '',
+    'Y/d_D/metadata.json': { sourceType: 'bilibili' },
+  });
 
   await maintenance().deleteAudioFiles([join(base, 'Y/Album/01 Song.m4a')]);
   expect(await maintenance().deleteDownloadedCategory(join(base, 'Y'))).toMatchObject({ remainingPaths: [] });
