@@ -1,4 +1,4 @@
-import { rmdir, unlink } from 'node:fs/promises';
+import { lstat, rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { metadataFileName, TEMPORARY_ENDING } from '../../../src/services/download/download-layout';
 import type { FolderAccess } from '../../storage/folder-access';
@@ -23,8 +23,8 @@ export async function deleteAudioFiles(paths: readonly string[], access: FolderA
       for (const { name, path } of entriesOf(folder).files) {
         if (isCompanionName(name)) await unlink(path);
       }
-      await rmdir(access.check(folder));
-      await rmdir(access.check(dirname(folder)));
+      await removeEmptyFolder(access.check(folder));
+      await removeEmptyFolder(access.check(dirname(folder)));
     });
   }
 }
@@ -46,6 +46,11 @@ function holdsAudio(folder: string): boolean {
   return entriesOf(folder).files.some(({ name }) =>
     AUDIO_ENDINGS.some((ending) => name.toLowerCase().endsWith(ending)),
   );
+}
+
+/** Never a link to one, which Windows removes whatever the folder holds. */
+async function removeEmptyFolder(path: string): Promise<void> {
+  if (!(await lstat(path)).isSymbolicLink()) await rmdir(path);
 }
 
 /** Ends at the first step that the file system refuses, as for a folder that is not empty. The page looks what is left. */

@@ -18,6 +18,12 @@ export function entriesOf(folder: string): { files: Entry[]; folders: Entry[] } 
   };
 }
 
+/** The playlists' folders. Each may be a link, as to another disk, which may be away. */
+export function categoriesOf(baseDir: string): Entry[] {
+  const entries = readEntries(baseDir);
+  return entries.filter((entry) => entry.isDirectory() || entry.isSymbolicLink()).map(describe);
+}
+
 /** Those of every depth, but for the folders that can't be read. */
 export function filesBelow(folder: string): Entry[] {
   try {

@@ -7,7 +7,7 @@ import {
   METADATA_FILE,
   UNCATEGORIZED,
 } from '../../../src/services/download/download-layout';
-import { byCodeUnits, type Entry, entriesOf, filesBelow, readMetadata } from './folder-entries';
+import { byCodeUnits, categoriesOf, type Entry, filesBelow, readMetadata } from './folder-entries';
 import { isDownloadedAudio } from './own-files';
 
 const titlesSchema = v.object({ parentTitle: v.nullish(v.string()), title: v.nullish(v.string()) });
@@ -15,8 +15,8 @@ const titlesSchema = v.object({ parentTitle: v.nullish(v.string()), title: v.nul
 /** The folders that hold downloads, by name; that of the downloads without a playlist last. */
 export async function scanCategories(baseDir: string): Promise<DownloadedCategory[]> {
   const rank = ({ folderName }: DownloadedCategory) => Number(folderName === UNCATEGORIZED);
-  return entriesOf(baseDir)
-    .folders.map(describe)
+  return categoriesOf(baseDir)
+    .map(describe)
     .filter(({ trackCount }) => trackCount > 0)
     .sort((a, b) => rank(a) - rank(b) || byCodeUnits(a.displayName, b.displayName));
 }

@@ -1,3 +1,4 @@
+import { statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import * as v from 'valibot';
 import type { DownloadedTrackDto, ScannedCategory, ScanProgress } from '../../../src/platform/download-jobs';
@@ -8,7 +9,7 @@ import {
   METADATA_FILE,
   metadataFileName,
 } from '../../../src/services/download/download-layout';
-import { byCodeUnits, type Entry, entriesOf, readMetadata } from './folder-entries';
+import { byCodeUnits, categoriesOf, type Entry, entriesOf, readMetadata } from './folder-entries';
 import { isDownloadedAudio } from './own-files';
 
 /** "P01", and "P01 - Intro" as older downloads are called. */
@@ -35,10 +36,12 @@ export async function scanAllTracks(
   baseDir: string,
   report: (progress: ScanProgress) => void,
 ): Promise<ScannedCategory[]> {
-  const { folders } = entriesOf(baseDir);
+  const folders = categoriesOf(baseDir);
   const categories: ScannedCategory[] = [];
   for (const { name: folderName, path: folderPath } of folders) {
     try {
+      // A link to a disk that is away would pass for an empty folder.
+      statSync(folderPath);
       categories.push({ folderName, folderPath, tracks: await scanFolderTracks(folderPath) });
     } catch (error) {
       categories.push({ folderName, folderPath, error: String(error) });

@@ -1,8 +1,10 @@
+import { mkdir, rename, symlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { listTree, writeTree } from '../../../../testing/file-tree';
 import { openTestDatabase } from '../../../../testing/test-database';
 import { userMessageFor } from '../../../core/errors/user-message';
+import { trackSchema } from '../../../data/database/schemas/track-schema';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import { Track } from '../../../data/models/track';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
@@ -24,6 +26,7 @@ async function openFolder(files: Parameters<typeof writeTree>[1]) {
   await manager.saveDownloadPath(base);
   const tracks = new TrackRepository(db);
   return {
+    db,
     base,
     clock,
     manager,
@@ -99,6 +102,37 @@ it('forgets no file in a folder that it could not read, nor one that came during
 
   expect(await sync(scan).syncLocalFiles()).toMatchObject({ added: 0, removed: 0 });
   expect(await tracks.getAllTracksWithDownloads()).toHaveLength(2);
+});
+
+it('follows a link to a playlist on another disk, and forgets nothing while that is away', async () => {
+  const { base, sync, addTrack, entriesOf, maintenance } = await openFolder({ '../Disk/a_A/audio.m4a': '' });
+  const disk = join(base, '../Disk');
+  await mkdir(base, { recursive: true });
+  await symlink(disk, join(base, 'Y'));
+  await symlink(base, join(base, 'Loop'));
+  const track = await addTrack('a', [[1, 'Y', '']]);
+  const found: Entry[] = [[1, 'Y', 'Y/a_A/audio.m4a']];
+
+  await sync().syncLocalFiles();
+  expect(await entriesOf(track)).toEqual(found);
+  await rename(disk, `${disk} away`);
+  await sync().syncLocalFiles();
+  expect(await entriesOf(track)).toEqual(found);
+  await rename(`${disk} away`, disk);
+
+  await maintenance().deleteDownloadedCategory(join(base, 'Y'));
+  expect(await entriesOf(track)).toEqual([[1, 'Y', '']]);
+  expect(await listTree(base)).toEqual(['Loop', 'Y']);
+});
+
+it('finds the files of a track that was last changed tomorrow, as one from a backup', async () => {
+  const { db, sync, addTrack, entriesOf } = await openFolder({ 'Y/a_A/audio.m4a': '' });
+  const track = await addTrack('a', [[1, 'Y', '']]);
+  track.updatedAt = new Date(db.now().getTime() + 3_600_000);
+  await db.collection(trackSchema).put(track);
+
+  expect(await sync().syncLocalFiles()).toMatchObject({ added: 1 });
+  expect(await entriesOf(track)).toEqual([[1, 'Y', 'Y/a_A/audio.m4a']]);
 });
 
 it('changes nothing while the folder is away', async () => {

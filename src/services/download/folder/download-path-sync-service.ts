@@ -96,8 +96,10 @@ export class DownloadPathSyncService {
     return this.#db.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
       const stored = await tracks.getByIds([...outdated.keys()]);
-      // One that has changed meanwhile may have a file that the scan came too early for.
-      const changed = stored.filter(({ updatedAt }) => updatedAt === null || updatedAt <= startedAt);
+      const now = tx.now();
+      // One that has changed meanwhile may have a file that the scan came too early for. A time that is yet to come is
+      // that of another machine, from a backup.
+      const changed = stored.filter(({ updatedAt }) => updatedAt === null || updatedAt <= startedAt || updatedAt > now);
       const changes = changed.map((track) => replaceEntries(track, outdated.get(track.id) ?? track.playlistInfo));
       if (changed.length > 0) await tracks.saveAll(changed);
       const count = (kind: Change) => changes.filter((change) => change === kind).length;
