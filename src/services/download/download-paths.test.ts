@@ -8,6 +8,9 @@ const paths = new Paths('/');
 it.each([
   ['AC/DC: Live?', 'AC／DC： Live？'],
   [' ends in dots... ', 'ends in dots'],
+  ['Glass Garden ...', 'Glass Garden'],
+  ['\tSide\tA\u0007', 'Side A'],
+  [`${'a'.repeat(198)}. b`, 'a'.repeat(198)],
   ['NUL', '_NUL'],
   ['com3.mp3', '_com3.mp3'],
   ['null', 'null'],
@@ -23,6 +26,7 @@ it.each<[playlist: string | null, fields: Partial<Track>, path: string]>([
   [null, { pageCount: 3, pageNum: 2, parentTitle: 'Album' }, '/m/未分类/BV1_Album/P02.m4a'],
   ['..', { sourceId: '../..', title: '..' }, '/m/untitled/..／_untitled/audio.m4a'],
   ['长'.repeat(90), { title: '长'.repeat(90) }, `/m/${'长'.repeat(85)}/BV1_${'长'.repeat(83)}/audio.m4a`],
+  ['Road', { title: `${'长'.repeat(83)} .长` }, `/m/Road/BV1_${'长'.repeat(83)}/audio.m4a`],
   ['Road', { title: '🎵'.repeat(90) }, `/m/Road/BV1_${'🎵'.repeat(62)}/audio.m4a`],
   ['Road', { title: `${'a'.repeat(199)}🎵` }, `/m/Road/BV1_${'a'.repeat(199)}/audio.m4a`],
 ])('finds the place of a download (%#)', (playlist, fields, path) => {

@@ -58,16 +58,22 @@ export function isPathInsideBase(paths: Paths, path: string, baseDir: string): b
 /** A name that serves for a file or folder everywhere; never empty. */
 export function sanitizeFileName(name: string): string {
   const safe = name
+    .replace(/\p{Cc}/gu, ' ')
     .replace(/[/\\:*?"<>|]/g, (character) => FULL_WIDTH[character] ?? '')
     .trim()
-    .replace(/\.+$/, '');
-  return avoidWindowsReservedName(avoidWindowsReservedName(safe).slice(0, MAXIMUM_LENGTH)) || 'untitled';
+    .slice(0, MAXIMUM_LENGTH);
+  return avoidWindowsReservedName(withSoundEnd(safe)) || 'untitled';
 }
 
 /** By whole characters. A name that was cut in the middle of one would be another on the disk. */
 function shortened(name: string): string {
   const { read } = new TextEncoder().encodeInto(name, new Uint8Array(MAXIMUM_BYTES));
-  return name.slice(0, read).replace(/\p{Surrogate}$/u, '');
+  return withSoundEnd(name.slice(0, read).replace(/\p{Surrogate}$/u, ''));
+}
+
+/** Windows can't open a folder whose name ends in a space or a dot. */
+function withSoundEnd(name: string): string {
+  return name.replace(/[\s.]+$/, '');
 }
 
 function avoidWindowsReservedName(name: string): string {
