@@ -9,7 +9,7 @@ it.each([
   ['AC/DC: Live?', 'AC／DC： Live？'],
   [' ends in dots... ', 'ends in dots'],
   ['Glass Garden ...', 'Glass Garden'],
-  ['\tSide\tA\u0007', 'Side A'],
+  ['\tSide\r\nA\u0007', 'Side A'],
   [`${'a'.repeat(198)}. b`, 'a'.repeat(198)],
   ['NUL', '_NUL'],
   ['com3.mp3', '_com3.mp3'],

@@ -49,6 +49,14 @@ export function categoryFolderName(playlistName: string | null): string {
   return playlistName === null ? UNCATEGORIZED : shortened(sanitizeFileName(playlistName));
 }
 
+/**
+ * Whether two names, of playlists or of folders that are there, may stand for the same folder: some disks ignore case,
+ * and earlier versions gave names that are avoided now. Where another name fits exactly, that one counts.
+ */
+export function maySharePlaylistFolder(a: string, b: string): boolean {
+  return categoryFolderName(a).toLowerCase() === categoryFolderName(b).toLowerCase();
+}
+
 /** The base folder itself counts as inside. */
 export function isPathInsideBase(paths: Paths, path: string, baseDir: string): boolean {
   const asFolder = (each: string) => paths.normalise(each).replace(/[\\/]?$/, paths.separator);
@@ -58,7 +66,7 @@ export function isPathInsideBase(paths: Paths, path: string, baseDir: string): b
 /** A name that serves for a file or folder everywhere; never empty. */
 export function sanitizeFileName(name: string): string {
   const safe = name
-    .replace(/\p{Cc}/gu, ' ')
+    .replace(/\p{Cc}+/gu, ' ')
     .replace(/[/\\:*?"<>|]/g, (character) => FULL_WIDTH[character] ?? '')
     .trim()
     .slice(0, MAXIMUM_LENGTH);

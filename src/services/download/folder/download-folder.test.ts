@@ -5,8 +5,10 @@ import { listTree, writeTree } from '../../../../testing/file-tree';
 import { openTestDatabase } from '../../../../testing/test-database';
 import { userMessageFor } from '../../../core/errors/user-message';
 import { trackSchema } from '../../../data/database/schemas/track-schema';
+import { Playlist } from '../../../data/models/playlist';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import { Track } from '../../../data/models/track';
+import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import { t } from '../../../i18n/texts';
@@ -104,6 +106,57 @@ it('forgets no file in a folder that it could not read, nor one that came during
   expect(await tracks.getAllTracksWithDownloads()).toHaveLength(2);
 });
 
+it.each([
+  ['jazz', 'Jazz'],
+  ['Glass Garden ', 'Glass Garden ...'],
+  ['Side\tA', 'Side\tA'],
+])('knows the folder "%s" as that of the playlist "%s", also when it lost it before', async (folder, playlist) => {
+  const path = `${folder}/a_A/audio.m4a`;
+  const { sync, addTrack, entriesOf } = await openFolder({ [path]: '' });
+  const track = await addTrack('a', [
+    [0, folder, path],
+    [1, playlist, ''],
+  ]);
+
+  await sync().syncLocalFiles();
+
+  expect(await entriesOf(track)).toEqual([[1, playlist, path]]);
+});
+
+it('knows a file by its path on a disk that ignores case', async () => {
+  const { sync, addTrack, entriesOf } = await openFolder({ 'jazz/a_A/audio.m4a': '' });
+  const withoutMetadata = await addTrack('a', [[1, 'Jazz', 'Jazz/a_A/audio.m4a']], { sourceType: 'youtube' });
+  await sync().syncLocalFiles();
+  expect(await entriesOf(withoutMetadata)).toEqual([[1, 'Jazz', 'jazz/a_A/audio.m4a']]);
+});
+
+it('gives a file to the playlist whose name fits exactly', async () => {
+  const { sync, addTrack, entriesOf } = await openFolder({ 'jazz/a_A/audio.m4a': '' });
+  const track = await addTrack('a', [
+    [1, 'Jazz', ''],
+    [2, 'jazz', ''],
+  ]);
+  await sync().syncLocalFiles();
+  expect(await entriesOf(track)).toEqual([
+    [1, 'Jazz', ''],
+    [2, 'jazz', 'jazz/a_A/audio.m4a'],
+  ]);
+});
+
+it('goes by the name that a playlist has by now', async () => {
+  const { db, sync, addTrack, entriesOf } = await openFolder({ 'New/a_A/audio.m4a': '' });
+  for (const name of ['Road', 'New']) await new PlaylistRepository(db).save(new Playlist({ name }));
+  const track = await addTrack('a', [
+    [1, 'New', ''],
+    [2, 'New', ''],
+  ]);
+  await sync().syncLocalFiles();
+  expect(await entriesOf(track)).toEqual([
+    [1, 'Road', ''],
+    [2, 'New', 'New/a_A/audio.m4a'],
+  ]);
+});
+
 it('follows a link to a playlist on another disk, and forgets nothing while that is away', async () => {
   const { base, sync, addTrack, entriesOf, maintenance } = await openFolder({ '../Disk/a_A/audio.m4a': '' });
   const disk = join(base, '../Disk');
@@ -172,6 +225,21 @@ it('deletes files with their metadata, and the folders that hold no more audio',
 
   expect(await maintenance().deleteDownloadedCategory(join(base, 'Z'))).toMatchObject({ affectedPlaylistIds: [8] });
   expect(await listTree(base)).toEqual(kept.filter((path) => path.startsWith('Y')));
+});
+
+it('forgets a deleted file under whichever case of its path, unless that is another file', async () => {
+  const { base, maintenance, addTrack, entriesOf } = await openFolder({ 'y/a_A/audio.m4a': '', 'Z/a_A/audio.m4a': '' });
+  const track = await addTrack('a', [
+    [1, 'Y', 'Y/a_A/audio.m4a'],
+    [2, 'Z', 'Z/a_A/audio.m4a'],
+  ]);
+  const paths = ['y/a_A/audio.m4a', 'z/a_A/audio.m4a'].map((path) => join(base, path));
+
+  expect(await maintenance().deleteAudioFiles(paths)).toMatchObject({ affectedPlaylistIds: [1] });
+  expect(await entriesOf(track)).toEqual([
+    [1, 'Y', ''],
+    [2, 'Z', 'Z/a_A/audio.m4a'],
+  ]);
 });
 
 it("deletes nothing of the person's own music, among which the downloads lie", async () => {

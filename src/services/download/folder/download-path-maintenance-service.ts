@@ -44,11 +44,18 @@ export class DownloadPathMaintenanceService {
   }
 
   async #clearDeletedPaths(audioPaths: readonly string[]): Promise<DownloadPathDeletionResult> {
-    const [paths, exist] = await Promise.all([pathsOf(this.#platform), this.#platform.files.existing(audioPaths)]);
-    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/'));
+    const { files } = this.#platform;
+    const [paths, exist] = await Promise.all([pathsOf(this.#platform), files.existing(audioPaths)]);
+    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/')).toLowerCase();
     const deleted = new Set(audioPaths.filter((_, index) => !exist[index]).map(plain));
+    const known = (await this.#tracks.getAllTracksWithDownloads())
+      .flatMap((track) => track.allDownloadPaths)
+      .filter((path) => deleted.has(plain(path)));
+    // Where case counts, a path that differs only in it is that of another file.
+    const areLeft = await files.existing(known);
+    const gone = new Set(known.filter((_, index) => !areLeft[index]));
     return {
-      affectedPlaylistIds: await this.#tracks.clearDownloadPaths((path) => deleted.has(plain(path))),
+      affectedPlaylistIds: await this.#tracks.clearDownloadPaths((path) => gone.has(path)),
       remainingPaths: audioPaths.filter((_, index) => exist[index]),
     };
   }

@@ -5,6 +5,7 @@ import { watchDatabase } from '../../../data/database/database-provider';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import { TrackIndex } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
+import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import { t } from '../../../i18n/texts';
 import type { DownloadedTrackDto, ScannedCategory } from '../../../platform/download-jobs';
@@ -13,7 +14,7 @@ import { platformProvider } from '../../../platform-provider';
 import { contentEquals } from '../../../state/content-equals';
 import { provider } from '../../../state/provider';
 import { runDownloadJob } from '../download-job';
-import { categoryFolderName, isPathInsideBase, pathsOf } from '../download-paths';
+import { categoryFolderName, isPathInsideBase, maySharePlaylistFolder, pathsOf } from '../download-paths';
 import { type DownloadPathManager, downloadPathManagerProvider } from './download-path-manager';
 import { toTrack } from './download-scanner';
 
@@ -50,6 +51,8 @@ interface ScannedDownload {
   readonly dto: DownloadedTrackDto;
   readonly path: string;
   readonly folderName: string;
+  /** As the library writes it, which may differ on a disk that ignores case. */
+  readonly knownPath: string;
 }
 
 /** Brings what the library knows of downloads in line with the download folder. It makes no tracks. */
@@ -84,11 +87,14 @@ export class DownloadPathSyncService {
   async #record(categories: readonly ScannedCategory[], startedAt: Date): Promise<SyncResult> {
     const paths = await pathsOf(this.#platform);
     const unread = categories.filter((category) => 'error' in category);
-    const isUnread = (path: string) => unread.some(({ folderPath }) => isPathInsideBase(paths, path, folderPath));
+    const isUnread = (path: string) =>
+      unread.some(({ folderPath }) => isPathInsideBase(paths, path.toLowerCase(), folderPath.toLowerCase()));
     const files = await filesByTrack(new TrackRepository(this.#db), categories.flatMap(downloadsIn), startedAt);
+    const playlists = await new PlaylistRepository(this.#db).getAll();
+    const names = new Map(playlists.map(({ id, name }) => [id, name]));
     const outdated = new Map<number, PlaylistDownloadInfo[]>();
     for (const [track, found] of files) {
-      const entries = entriesFor(track, found, isUnread);
+      const entries = entriesFor(withPresentNames(track.playlistInfo, names), found, isUnread);
       if (!contentEquals(entries.map(String), track.playlistInfo.map(String))) outdated.set(track.id, entries);
     }
 
@@ -129,7 +135,7 @@ function downloadsIn(category: ScannedCategory): ScannedDownload[] {
     return [];
   }
   return category.tracks.flatMap((dto) => {
-    if (dto.sourceId !== '') return { dto, path: dto.filePath, folderName };
+    if (dto.sourceId !== '') return { dto, path: dto.filePath, folderName, knownPath: dto.filePath };
     log.debug(`Skipping file without valid sourceId: ${folderPath}`);
     return [];
   });
@@ -145,16 +151,31 @@ async function filesByTrack(
   const found = new Map(claiming.map((track): [Track, ScannedDownload[]] => [track, []]));
   // A file stays with the track that it was downloaded for, also when its metadata is lost.
   const owners = new Map(claiming.flatMap((track) => track.allDownloadPaths.map((path) => [path, track] as const)));
-  const unclaimed = downloads.filter(({ path }) => !owners.has(path));
+  const known = withKnownPaths(downloads, owners);
+  const unclaimed = known.filter(({ knownPath }) => !owners.has(knownPath));
   const byId = new Map(claiming.map((track) => [track.id, track]));
   const candidates = await tracks.getBySourceIds(unclaimed.map(({ dto }) => dto.sourceId));
   const match = matcherAmong(candidates.map((track) => byId.get(track.id) ?? track));
 
-  for (const download of downloads) {
-    const track = owners.get(download.path) ?? match(toTrack(download.dto, now));
+  for (const download of known) {
+    const track = owners.get(download.knownPath) ?? match(toTrack(download.dto, now));
     if (track) found.set(track, [...(found.get(track) ?? []), download]);
   }
   return found;
+}
+
+/** The file of a path that the library knows is the one so named, else one whose path differs only in case. */
+function withKnownPaths(
+  downloads: readonly ScannedDownload[],
+  owners: ReadonlyMap<string, Track>,
+): readonly ScannedDownload[] {
+  const onDisk = new Set(downloads.map(({ path }) => path));
+  const missing = [...owners.keys()].filter((path) => !onDisk.has(path));
+  const byLowerCase = new Map(missing.map((path) => [path.toLowerCase(), path]));
+  return downloads.map((download) => {
+    const { path } = download;
+    return owners.has(path) ? download : { ...download, knownPath: byLowerCase.get(path.toLowerCase()) ?? path };
+  });
 }
 
 /** A file that doesn't tell its part goes to any part of its video. */
@@ -166,24 +187,45 @@ function matcherAmong(candidates: readonly Track[]): (scanned: Track) => Track |
     (scanned.cid === null && scanned.pageNum === null ? firstParts.get(scanned.groupKey) : undefined);
 }
 
+/** Which file is that of an entry, the surest first. Playlists choose before the entries that belong to none. */
+const FITS: readonly ((entry: PlaylistDownloadInfo, file: ScannedDownload) => boolean)[] = [
+  ({ playlistId, downloadPath }, { knownPath }) => playlistId > 0 && downloadPath === knownPath,
+  ({ playlistId, playlistName }, { folderName }) => playlistId > 0 && categoryFolderName(playlistName) === folderName,
+  ({ playlistId, playlistName }, { folderName }) => playlistId > 0 && maySharePlaylistFolder(playlistName, folderName),
+  ({ downloadPath }, { knownPath }) => downloadPath === knownPath,
+];
+
+/** Earlier versions renamed playlists without their entries. */
+function withPresentNames(
+  entries: readonly PlaylistDownloadInfo[],
+  names: ReadonlyMap<number, string>,
+): PlaylistDownloadInfo[] {
+  return entries.map(
+    (entry) => new PlaylistDownloadInfo({ ...entry, playlistName: names.get(entry.playlistId) ?? entry.playlistName }),
+  );
+}
+
 /** An entry of a playlist is also the track's place in it, so it stays when its file is gone. */
 function entriesFor(
-  track: Track,
+  entries: readonly PlaylistDownloadInfo[],
   found: readonly ScannedDownload[],
   isUnread: (path: string) => boolean,
 ): PlaylistDownloadInfo[] {
   const free = new Set(found);
-  const take = ({ downloadPath, playlistName }: PlaylistDownloadInfo) => {
-    const file =
-      [...free].find(({ path }) => path === downloadPath) ??
-      [...free].find(({ folderName }) => folderName === categoryFolderName(playlistName));
-    if (file) free.delete(file);
-    return file?.path ?? '';
-  };
-  const kept = track.playlistInfo
-    .map((entry) =>
-      isUnread(entry.downloadPath) ? entry : new PlaylistDownloadInfo({ ...entry, downloadPath: take(entry) }),
-    )
+  const places = entries.map((entry) => ({
+    entry,
+    downloadPath: isUnread(entry.downloadPath) ? entry.downloadPath : '',
+  }));
+  for (const fits of FITS) {
+    for (const place of places.filter(({ downloadPath }) => downloadPath === '')) {
+      const file = [...free].find((each) => fits(place.entry, each));
+      if (!file) continue;
+      free.delete(file);
+      place.downloadPath = file.path;
+    }
+  }
+  const kept = places
+    .map(({ entry, downloadPath }) => new PlaylistDownloadInfo({ ...entry, downloadPath }))
     .filter((entry) => entry.playlistId > 0 || entry.isDownloaded);
   const loose = [...free].map(
     ({ folderName, path }) => new PlaylistDownloadInfo({ playlistName: folderName, downloadPath: path }),
