@@ -78,6 +78,16 @@ export class DownloadRepository {
     await changeRecord(this.#db, downloadTaskSchema, { where: 'id = ?', parameters: [id] }, change);
   }
 
+  /** What is still to come goes into the folder of the playlist's new name. */
+  async renamePlaylist(playlistId: number, playlistName: string): Promise<void> {
+    await this.#db.writeTxn(async (tx) => {
+      const collection = tx.collection(downloadTaskSchema);
+      const tasks = (await collection.all()).filter((task) => task.playlistId === playlistId);
+      for (const task of tasks) task.playlistName = playlistName;
+      await collection.putMany(tasks);
+    });
+  }
+
   /** Without a message, the last one stays. */
   async updateTaskStatus(id: number, status: DownloadStatus, errorMessage?: string): Promise<void> {
     await this.updateTask(id, (task) => {

@@ -135,6 +135,23 @@ it('forgets downloads only when a new name leaves their folder behind', async ()
   expect(await downloads()).toBe(1);
 });
 
+it.each([
+  ['New', 'Road', false],
+  ['chill', 'Chill', true],
+])('gives the tracks of "%s" its new name "%s", and leaves them their files', async (before, after, hasFolder) => {
+  const { service, files, tracks, folder } = await openService();
+  const { id } = await service.createPlaylist(before);
+  await service.addTracksToPlaylist(id, newTracks(1));
+  const downloadPath = folder(`${hasFolder ? before : 'Elsewhere'}/v0/audio.m4a`);
+  const track = await tracks.getById(1);
+  track?.setDownloadPath(id, downloadPath);
+  if (track) await tracks.save(track);
+  if (hasFolder) await files.createFolder(folder(before));
+
+  expect(await service.updatePlaylist(id, { name: after })).toEqual({ leftBehind: null });
+  expect((await tracks.getById(1))?.playlistInfo).toMatchObject([{ playlistName: after, downloadPath }]);
+});
+
 it('moves a found track, which the library knows by its part, from one playlist to another', async () => {
   const { service, playlists, tracks } = await openService();
   for (const name of ['Old', 'New']) await service.createPlaylist(name);

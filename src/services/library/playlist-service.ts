@@ -3,6 +3,7 @@ import type { Database } from '../../data/database/database';
 import { watchDatabase } from '../../data/database/database-provider';
 import { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
+import { DownloadRepository } from '../../data/repositories/download-repository';
 import { PlaylistNameExistsException, PlaylistNotFoundException } from '../../data/repositories/playlist-exceptions';
 import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
 import type { PlaylistMutationResult } from '../../data/repositories/playlist-mutation-result';
@@ -13,7 +14,7 @@ import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
 import { COVER_FILE } from '../download/download-layout';
-import { categoryFolderName, getDefaultBaseDir, pathsOf } from '../download/download-paths';
+import { categoryFolderName, getDefaultBaseDir, maySharePlaylistFolder, pathsOf } from '../download/download-paths';
 
 const log = new Logger('PlaylistService');
 
@@ -137,7 +138,7 @@ export class PlaylistService {
       const before = await playlists.getById(id);
       if (!before) throw new PlaylistNotFoundException(id);
       const { name = before.name } = changes;
-      const leftBehind = name === before.name ? null : await this.#prepareRename(tx, before, name);
+      const leftBehind = name === before.name ? null : await this.#rename(tx, before, name);
       await playlists.update(id, (playlist) => applyChanges(playlist, changes));
       return { leftBehind };
     });
@@ -212,23 +213,32 @@ export class PlaylistService {
     return new Map(found.reverse().map(({ track, cover }) => [track, cover]));
   }
 
-  /** Downloads stay in the folder of the old name, so the tracks forget them. A sync looks under the new one. */
-  async #prepareRename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
+  /** Each track's entry bears the playlist's name, and so does each download that is to come. */
+  async #rename(tx: Database, playlist: Playlist, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
     if (await new PlaylistRepository(tx).nameExists(name, { excludeId: playlist.id })) {
       throw new PlaylistNameExistsException(name);
     }
-    const paths = await pathsOf(this.#platform);
-    const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
-    const oldPath = paths.join(base, categoryFolderName(playlist.name));
-    const newPath = paths.join(base, categoryFolderName(name));
-    if (oldPath === newPath || !(await this.#platform.files.folderExists(oldPath))) return null;
-
+    const leftBehind = await this.#findLeftBehind(tx, playlist.name, name);
     const tracks = new TrackRepository(tx);
     const members = await tracks.getByIds(playlist.trackIds);
-    for (const track of members) track.setDownloadPath(playlist.id, '', name);
+    for (const track of members) {
+      const path = leftBehind ? null : track.getDownloadPath(playlist.id, '');
+      track.setDownloadPath(playlist.id, path ?? '', name);
+    }
     await tracks.saveAll(members);
-    log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
-    return { oldPath, newPath };
+    await new DownloadRepository(tx).renamePlaylist(playlist.id, name);
+    if (leftBehind) log.debug(`Cleared download paths for ${members.length} tracks in renamed playlist`);
+    return leftBehind;
+  }
+
+  /** Downloads stay in the folder of the old name, so the tracks forget them. A sync looks under the new one. */
+  async #findLeftBehind(tx: Database, oldName: string, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
+    if (maySharePlaylistFolder(oldName, name)) return null;
+    const paths = await pathsOf(this.#platform);
+    const base = await getDefaultBaseDir(new SettingsRepository(tx), this.#platform);
+    const oldPath = paths.join(base, categoryFolderName(oldName));
+    const newPath = paths.join(base, categoryFolderName(name));
+    return (await this.#platform.files.folderExists(oldPath)) ? { oldPath, newPath } : null;
   }
 }
 
