@@ -143,11 +143,11 @@ it('gives a file to the playlist whose name fits exactly', async () => {
   ]);
 });
 
-it('goes by the name that a playlist has by now', async () => {
+it('gives a file back to the playlist in whose folder it lies, when another had its name before', async () => {
   const { db, sync, addTrack, entriesOf } = await openFolder({ 'New/a_A/audio.m4a': '' });
   for (const name of ['Road', 'New']) await new PlaylistRepository(db).save(new Playlist({ name }));
   const track = await addTrack('a', [
-    [1, 'New', ''],
+    [1, 'New', 'New/a_A/audio.m4a'],
     [2, 'New', ''],
   ]);
   await sync().syncLocalFiles();

@@ -187,12 +187,17 @@ function matcherAmong(candidates: readonly Track[]): (scanned: Track) => Track |
     (scanned.cid === null && scanned.pageNum === null ? firstParts.get(scanned.groupKey) : undefined);
 }
 
-/** Which file is that of an entry, the surest first. Playlists choose before the entries that belong to none. */
-const FITS: readonly ((entry: PlaylistDownloadInfo, file: ScannedDownload) => boolean)[] = [
-  ({ playlistId, downloadPath }, { knownPath }) => playlistId > 0 && downloadPath === knownPath,
-  ({ playlistId, playlistName }, { folderName }) => playlistId > 0 && categoryFolderName(playlistName) === folderName,
-  ({ playlistId, playlistName }, { folderName }) => playlistId > 0 && maySharePlaylistFolder(playlistName, folderName),
-  ({ downloadPath }, { knownPath }) => downloadPath === knownPath,
+type Fit = (entry: PlaylistDownloadInfo, file: ScannedDownload) => boolean;
+
+const isAtItsPath: Fit = ({ downloadPath }, { knownPath }) => downloadPath === knownPath;
+const isInItsFolder: Fit = ({ playlistName }, { folderName }) => categoryFolderName(playlistName) === folderName;
+
+/** Which file is that of a playlist's entry, the surest first. */
+const FITS: readonly Fit[] = [
+  (entry, file) => isInItsFolder(entry, file) && isAtItsPath(entry, file),
+  isInItsFolder,
+  isAtItsPath,
+  ({ playlistName }, { folderName }) => maySharePlaylistFolder(playlistName, folderName),
 ];
 
 /** Earlier versions renamed playlists without their entries. */
@@ -216,14 +221,17 @@ function entriesFor(
     entry,
     downloadPath: isUnread(entry.downloadPath) ? entry.downloadPath : '',
   }));
-  for (const fits of FITS) {
-    for (const place of places.filter(({ downloadPath }) => downloadPath === '')) {
+  const assign = (fits: Fit, choosing: typeof places) => {
+    for (const place of choosing.filter(({ downloadPath }) => downloadPath === '')) {
       const file = [...free].find((each) => fits(place.entry, each));
       if (!file) continue;
       free.delete(file);
       place.downloadPath = file.path;
     }
-  }
+  };
+  const ofPlaylists = places.filter(({ entry }) => entry.playlistId > 0);
+  for (const fits of FITS) assign(fits, ofPlaylists);
+  assign(isAtItsPath, places);
   const kept = places
     .map(({ entry, downloadPath }) => new PlaylistDownloadInfo({ ...entry, downloadPath }))
     .filter((entry) => entry.playlistId > 0 || entry.isDownloaded);
