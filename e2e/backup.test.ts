@@ -71,6 +71,9 @@ it('brings language, colour, quality and playlists into an empty QOR', async ({ 
   await button(page, `${zh.settings.themeColor.title} ${zh.settings.themeColor.colors.teal}`).waitFor();
   await button(page, zh.settings.audioQuality.title).click();
   await page.getByRole('radio', { name: zh.audioSettings.qualityLevel.lowDescription, checked: true }).waitFor();
+  // Who broadcasts is asked at once.
+  await goTo(page, zh.nav.radio);
+  await page.getByRole('button', { name: /^直播.*Late Night Piano/ }).waitFor();
   await goTo(page, zh.nav.library);
   await page
     .getByRole('main')

@@ -106,6 +106,12 @@ const station: Work = async ({ container, clock }) => {
   return () => Promise.all([radio.reload(), radio.refreshAllLiveStatus()]);
 };
 
+const stationImport: Work = async ({ container }) => {
+  const found = await container.read(sourceManagerProvider).liveSource?.searchLiveRooms('radio', 'all', 1);
+  const links = found?.rooms.map((room) => room.toRadioStation().url) ?? [];
+  return () => container.read(radioControllerProvider.notifier).importAccountStations(links, () => {});
+};
+
 const lyricsMatch: Work = async ({ container, secrets }) => {
   await new LyricsAiKey(secrets).save(chatService.apiKey, chatService.endpoint);
   await container.read(settingsRepositoryProvider).update((settings) => {
@@ -126,6 +132,7 @@ it.for<[string, string, Work]>([
   ['an import', 'api.bilibili.com', linkImport],
   ['a download', '*.bilivideo.com', download],
   ['a station', 'api.live.bilibili.com', station],
+  ['an import of stations', 'api.live.bilibili.com', stationImport],
   ['the search for lyrics', 'chat.example.com', lyricsMatch],
   ['the exchange of aged cookies', 'passport.bilibili.com', accountCheck],
 ])('is not undone by %s that was waiting for %s', async ([, host, prepare]) => {

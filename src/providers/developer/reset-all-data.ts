@@ -36,7 +36,7 @@ async function quietWriters(container: Container): Promise<void> {
   const steps = [
     () => container.invalidate(refreshManagerProvider),
     () => container.invalidate(importServiceFactoryProvider),
-    () => container.read(radioControllerProvider.notifier).stop(),
+    () => container.read(radioControllerProvider.notifier).abandonAll(),
     () => music.stop(),
     () => music.clearQueue(),
     () => container.read(downloadServiceProvider).clearQueue(),

@@ -163,8 +163,14 @@ class RadioController extends Notifier<RadioState> {
   /** Who of the new stations is live is found out afterwards. */
   async importAccountStations(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
     const result = await this.#adder.addAll(links, onProgress);
-    if (result.importedCount > 0) this.ref.read(radioRefreshServiceProvider).refreshUnattended();
+    if (result.importedCount > 0) this.ref.read(radioRefreshServiceProvider).refreshNewStations();
     return result;
+  }
+
+  /** For a library that is emptied. */
+  async abandonAll(): Promise<void> {
+    this.#adder.abandonAll();
+    await this.stop();
   }
 
   #change(changes: Partial<RadioState>): void {

@@ -7,6 +7,7 @@ import { downloadPathProvider } from '../download/download-path';
 import { downloadSettingsProvider } from '../download/download-settings';
 import { lyricsDisplayModeProvider } from '../lyrics/lyrics-display-mode';
 import { lyricsWindowStyleProvider } from '../lyrics/lyrics-window-style';
+import { radioRefreshServiceProvider } from '../radio/radio-refresh';
 import { searchHistoryManagerProvider } from '../search/search-history';
 import { homeRankingSettingsProvider } from '../settings/home-ranking';
 import { imageCacheLimitProvider } from '../settings/image-cache';
@@ -40,6 +41,8 @@ export function reloadAfterRestore(container: Container, result: ImportResult): 
     ...(result.searchHistoryImported > 0 ? [searchHistoryManagerProvider] : []),
   ];
   for (const provider of stale) container.invalidate(provider);
+  // Which of them broadcast is not in the backup.
+  if (result.radioStationsImported > 0) container.read(radioRefreshServiceProvider).refreshNewStations();
 }
 
 /** The same after all records were replaced. */

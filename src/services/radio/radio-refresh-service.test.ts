@@ -40,6 +40,19 @@ it('takes an unreadable room for one that is off, and stops at one that is refus
   expect(told).toEqual([[false, true]]);
 });
 
+it('asks about new stations also when a pass runs that does not know them', async () => {
+  const { repository, service, refresh, settle } = await openRefresh('1');
+  void refresh.refreshAll();
+  await settle();
+  void refresh.refreshAll();
+  await expect.poll(() => service.asked.length).toBe(2);
+  const [added] = await repository.append([testStation('2')]);
+  refresh.refreshNewStations();
+  await settle();
+  await settle();
+  expect(refresh.liveStatus.get(added?.id ?? 0)).toBe(true);
+});
+
 it('undoes nothing that happened to the stations during a pass', async () => {
   const { clock, repository, stations, service, refresh, settle } = await openRefresh('123');
   for (const room of '123') service.rooms[room] = { title: `New ${room}` };

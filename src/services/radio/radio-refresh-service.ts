@@ -48,7 +48,7 @@ export class RadioRefreshService {
   start(): void {
     if (this.#timer) return;
     this.#startTimer();
-    this.refreshUnattended();
+    this.#refreshUnattended();
   }
 
   /** The next pass comes one new interval from now. */
@@ -64,7 +64,7 @@ export class RadioRefreshService {
       log.debug(`[RadioRefresh] Backing off until ${this.#backoffUntil.toISOString()}`);
       return;
     }
-    this.refreshUnattended();
+    this.#refreshUnattended();
   }
 
   /** For who asks: neither a pause nor a back-off holds it up. Joins a pass that runs. */
@@ -75,9 +75,9 @@ export class RadioRefreshService {
     return this.#pass;
   }
 
-  /** The same for who does not wait for it. */
-  refreshUnattended(): void {
-    this.refreshAll().catch((error) => log.error('[RadioRefresh] Failed to read the stations', error));
+  /** A pass that runs may not know them: another one follows it. */
+  refreshNewStations(): void {
+    void Promise.allSettled([this.#pass]).then(() => this.#refreshUnattended());
   }
 
   /** What was found out between two passes. */
@@ -105,6 +105,10 @@ export class RadioRefreshService {
     this.#isDisposed = true;
     this.#timer?.cancel();
     this.#changes.close();
+  }
+
+  #refreshUnattended(): void {
+    this.refreshAll().catch((error) => log.error('[RadioRefresh] Failed to read the stations', error));
   }
 
   #startTimer(): void {

@@ -27,6 +27,7 @@ export type ImportProgress = (doneCount: number, totalCount: number) => void;
 export class StationAdder {
   readonly #repository: RadioRepository;
   readonly #source: RadioSource;
+  #abandonments = 0;
 
   constructor(repository: RadioRepository, source: RadioSource) {
     this.#repository = repository;
@@ -35,7 +36,9 @@ export class StationAdder {
 
   /** Fails in words for the person when the link leads to no room, or to one that is a station already. */
   async add(link: string): Promise<RadioStation> {
+    const checkIsWanted = this.#begin();
     const station = await this.#createUnique(link, []);
+    checkIsWanted();
     const [added] = station ? await this.#repository.append([station]) : [];
     if (!added) throw new WordedError(t.radio.alreadyExists);
     return added;
@@ -54,6 +57,7 @@ export class StationAdder {
 
   /** Passes over links that fail, and saves the others at once. */
   async addAll(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
+    const checkIsWanted = this.#begin();
     const stations: RadioStation[] = [];
     for (const [index, link] of links.entries()) {
       try {
@@ -62,9 +66,23 @@ export class StationAdder {
       } catch (error) {
         log.warning(`Failed to import account radio station from ${link}: ${error}`);
       }
+      checkIsWanted();
       onProgress(index + 1, links.length);
     }
     return { importedCount: stations.length > 0 ? (await this.#repository.append(stations)).length : 0 };
+  }
+
+  /** For a library that is emptied: whatever is being added fails, and is not saved. */
+  abandonAll(): void {
+    this.#abandonments += 1;
+  }
+
+  /** Gives what to call after a wait. */
+  #begin(): () => void {
+    const before = this.#abandonments;
+    return () => {
+      if (before !== this.#abandonments) throw new WordedError(t.importSource.cancelled);
+    };
   }
 
   /** Null, and no request, for a room that is saved or about to be. */
