@@ -85,6 +85,26 @@ it.for(['page', 'mpv'])(
   },
 );
 
+it('shows that a station is muted after a muted song, and unmutes both', async ({ qor }) => {
+  const page = await qor.open();
+  const press = (name: RegExp) => page.getByRole('button', { name }).click();
+  await search(page, 'Bilibili', 'Glass Garden');
+  await press(/^Glass Garden Kumo Drive/);
+  await press(/^Open player/);
+  await press(/^Mute/);
+  await press(/^Collapse player/);
+  await search(page, 'Online', 'piano');
+  await press(/Late Night Piano/);
+  await untilItPlays(page);
+  await press(/^Open player/);
+  await press(/^Unmute/);
+  await press(/^Collapse player/);
+  await goTo(page, 'Home');
+  await press(/Glass Garden.* Play$/);
+  await press(/^Open player/);
+  await page.getByRole('button', { name: /^Mute/ }).waitFor();
+});
+
 it.for(['page', 'mpv'])('plays a room that offers only HLS, until its broadcast ends (%s)', async (audio, { qor }) => {
   qor.options.push(`--audio=${audio}`);
   const { control, requests } = qor.standIn;

@@ -8,7 +8,7 @@ import { useDialogs } from '../../widgets/dialogs/dialog-host';
 import { type LyricsMenuAction, type OffsetBarSwitch, useLyricsMenu } from '../../widgets/lyrics/use-lyrics-menu';
 import { ActionMenuButton, PopupMenu } from '../../widgets/menus/action-menu';
 import { AddToPlaylistButton } from '../../widgets/player/add-to-playlist-button';
-import { OutputControls } from './output-controls';
+import { OutputControls } from '../../widgets/player/output-controls';
 import { TrackInfoButton } from './track-info-sheet';
 
 const SPEEDS = [0.5, 0.75, 1, 1.25, 1.5, 1.75, 2];

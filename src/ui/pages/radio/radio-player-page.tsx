@@ -15,6 +15,7 @@ import { RadioCoverImage } from '../../widgets/images/radio-cover-image';
 import { ImmersivePlayerScaffold } from '../../widgets/layout/immersive-player-scaffold';
 import { ToolButton } from '../../widgets/menus/tool-button';
 import { CoverArtContainer } from '../../widgets/player/cover-art-container';
+import { OutputControls } from '../../widgets/player/output-controls';
 import { PlayerPlayPauseButton } from '../../widgets/player/play-pause-button';
 import { RadioBlurredBackdrop } from '../../widgets/radio/radio-blurred-backdrop';
 import { RadioControls, useRadioPlayPause } from '../../widgets/radio/radio-controls';
@@ -29,8 +30,14 @@ export function RadioPlayerPage() {
   const t = useTexts();
   const station = useWatch(currentRadioStationProvider);
   const coverUrl = station?.thumbnailUrl ?? null;
+  const actions = (
+    <>
+      <OutputControls />
+      <InfoButton />
+    </>
+  );
   return (
-    <ImmersivePlayerScaffold backdrop={<RadioBlurredBackdrop coverUrl={coverUrl} />} actions={<InfoButton />}>
+    <ImmersivePlayerScaffold backdrop={<RadioBlurredBackdrop coverUrl={coverUrl} />} actions={actions}>
       <Box
         sx={{
           '--cover': 'min(420px, 100vw - 48px)',

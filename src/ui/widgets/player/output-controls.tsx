@@ -8,8 +8,8 @@ import { audioControllerProvider } from '../../../providers/audio/audio-controll
 import { desktopAudioDeviceStateProvider } from '../../../providers/audio/player-selectors';
 import { AUTOMATIC_DEVICE } from '../../../services/audio/back-ends/audio-service';
 import { useContainer, useWatch } from '../../../state/react';
-import { ActionMenuButton } from '../../widgets/menus/action-menu';
-import { ToolButton } from '../../widgets/menus/tool-button';
+import { ActionMenuButton } from '../menus/action-menu';
+import { ToolButton } from '../menus/tool-button';
 
 /** How loud the sound is, and where it comes out. */
 export function OutputControls() {
