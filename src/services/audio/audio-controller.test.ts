@@ -426,7 +426,7 @@ it('leaves the back end to the radio until music is asked for', async () => {
     isRadioPlaying = false;
   };
   const { controller } = player;
-  for (const ask of [() => controller.returnFromRadio(positionMs, 0), () => controller.play()]) {
+  for (const ask of [() => controller.returnFromRadio(), () => controller.play()]) {
     await controller.pause();
     isRadioPlaying = true;
     void player.audio.playUrl('station', {});

@@ -175,12 +175,15 @@ export class AudioController {
     });
   }
 
-  /** With the place that the radio noted when it took over; without an index there was none. */
-  returnFromRadio(positionMs: number, queueIndex: number | null): Promise<void> {
+  /** The track that shows goes on where it was. When the queue has lost it meanwhile, the one in its place begins. */
+  returnFromRadio(): Promise<void> {
     return this.#run('return from the radio', async () => {
-      const { queueWalker } = this.#parts;
-      if (queueWalker.hasPlaceToReturnTo) await queueWalker.returnToQueue();
-      else if (queueIndex !== null) await queueWalker.restore({ index: queueIndex, positionMs });
+      const { display, playback, queueWalker } = this.#parts;
+      const { track, state } = display;
+      const { mode } = playback.playing;
+      const isRemoved = playback.isOutsideQueue && mode === queueWalker.queueMode;
+      if (!track || isRemoved) await queueWalker.playCurrent();
+      else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: true });
     });
   }
 

@@ -5,6 +5,7 @@ import { openTestPlayer, type TestPlayerOptions, testTrack, testTracks } from '.
 import { Playlist } from '../../data/models/playlist';
 import { RadioRepository } from '../../data/repositories/radio-repository';
 import { setLocale } from '../../i18n/texts';
+import type { AudioController } from '../audio/audio-controller';
 import type { FetchMixTracks } from '../audio/queue/mix-session-coordinator';
 import { RadioPlayback } from './radio-playback';
 import { RadioRefreshService } from './radio-refresh-service';
@@ -54,6 +55,32 @@ it('plays stations in place of the music, which then goes on where it was', asyn
   await finish(radio.returnToMusic());
   expect(state().currentStation).toBeNull();
   expect(music.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title: 'a' } });
+});
+
+it.each<[meanwhile: string, change: (music: AudioController) => Promise<unknown>, goesOnWith: string, atMs: number]>([
+  ['a song before it was removed', (music) => music.removeFromQueue(0), 'b', 3000],
+  ['it was moved', (music) => music.moveInQueue(1, 2), 'b', 3000],
+  ['the queue was shuffled', (music) => music.shuffleQueue(), 'b', 3000],
+  ['the queue was cleared', (music) => music.clearQueue(), 'b', 3000],
+  ['it was removed', (music) => music.removeFromQueue(1), 'c', 0],
+])('returns to the song that shows, or to the one after it: %s', async (_, change, title, positionMs) => {
+  const { radio, music, one, finish } = await openRadio();
+  await music.controller.addToQueue([testTrack('c')]);
+  await finish(music.controller.playAt(1));
+  await music.until(() => music.state.positionMs >= 3000);
+  await finish(radio.play(one));
+  await change(music.controller);
+  await finish(radio.returnToMusic());
+  expect(music.state).toMatchObject({ isPlaying: true, positionMs, playingTrack: { title } });
+});
+
+it('returns to a song that was played in between, and from there to the queue', async () => {
+  const { radio, music, one, finish } = await openRadio();
+  await finish(music.controller.playTemporary(testTrack('x')));
+  await finish(radio.play(one));
+  await finish(radio.returnToMusic());
+  await finish(music.controller.next());
+  expect(music.played).toBe('axroom1xa');
 });
 
 it('plays a station at its own speed, and the music at the chosen one again', async () => {

@@ -36,20 +36,14 @@ export interface RadioPlaybackOptions {
 /** Whether another command has come since. Asked after every wait, so that nothing sounds that nobody wants any more. */
 type IsSuperseded = () => boolean;
 
-interface MusicPlace {
-  readonly positionMs: number;
-  readonly queueIndex: number | null;
-  readonly speed: number;
-}
-
 /** Plays one station at a time through the music's back end, and brings it back when its stream does. */
 export class RadioPlayback {
   readonly #options: RadioPlaybackOptions;
   readonly #subscriptions: readonly Unsubscribe[];
   #state: RadioPlaybackState = { ...radioOff, error: null };
   #playRequestId = 0;
-  /** Where the music stood when the radio took over; null while the radio is off. */
-  #musicPlace: MusicPlace | null = null;
+  /** The music's, for its return; null while the radio is off. */
+  #musicSpeed: number | null = null;
   /** What the back end reports is about the station's stream. */
   #isStreaming = false;
   #awaitsBroadcast = false;
@@ -72,11 +66,7 @@ export class RadioPlayback {
   async play(station: RadioStation, { isRetry = false } = {}): Promise<void> {
     const { audio, music } = this.#options;
     const isSuperseded = this.#beginRequest();
-    this.#musicPlace ??= {
-      positionMs: music.playerStates.value.positionMs,
-      queueIndex: music.queueStates.value.currentIndex,
-      speed: audio.speed,
-    };
+    this.#musicSpeed ??= audio.speed;
     // Any faster a broadcast would run dry, any slower fall behind.
     await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
     if (isSuperseded()) return;
@@ -108,11 +98,11 @@ export class RadioPlayback {
 
   /** Gives the back end and the media controls back to the music, which stays silent. */
   async stop(): Promise<void> {
-    if (!this.#musicPlace) return;
+    const speed = this.#musicSpeed;
+    if (speed === null) return;
     const { audio, music, publisher } = this.#options;
-    const { speed } = this.#musicPlace;
     this.#beginRequest();
-    this.#musicPlace = null;
+    this.#musicSpeed = null;
     // First, so that the music hears nothing more of the stream.
     const stopped = audio.stop();
     this.#change(radioOff);
@@ -140,10 +130,9 @@ export class RadioPlayback {
   }
 
   async returnToMusic(): Promise<void> {
-    const place = this.#musicPlace;
-    if (!place) return;
+    if (this.#musicSpeed === null) return;
     // Both at once, so that a command right after this one comes after both.
-    await Promise.all([this.stop(), this.#options.music.returnFromRadio(place.positionMs, place.queueIndex)]);
+    await Promise.all([this.stop(), this.#options.music.returnFromRadio()]);
   }
 
   dispose(): void {
