@@ -120,6 +120,19 @@ it.each([
   expect(state()).toMatchObject({ ...expected, isLoading: false });
 });
 
+it('gives a server that never answers no more time than for music, and says so', async () => {
+  const { radio, music, one, state, clock, finish } = await openRadio([{ hangs: true }, cut, { hangs: true }]);
+  const startMs = clock.elapsedMs();
+  await finish(radio.play(one));
+  expect(clock.elapsedMs() - startMs).toBeLessThan(10_000);
+  expect(state()).toMatchObject({ isLoading: false, error: 'Cannot play "Room 1": Connection timed out' });
+  expect(music.audio.processingState).toBe('idle');
+
+  await finish(radio.resume());
+  await clock.advance(20_000);
+  expect(state()).toMatchObject({ isPlaying: true, reconnectAttempts: 0 });
+});
+
 it('plays although neither the room can be read nor the play be noted', async () => {
   const { radio, service, repository, one, state, clock, finish } = await openRadio();
   service.rooms[1] = new Error('Unreadable');

@@ -8,6 +8,11 @@ import type { Clock, Timer } from '../../platform/clock';
 import type { Unsubscribe } from '../../state/stream';
 import type { AudioController } from '../audio/audio-controller';
 import { type QorAudioService, type QorPlayerState, StreamOpenFailedException } from '../audio/back-ends/audio-service';
+import {
+  defaultPlaybackTimeoutBudget,
+  PlaybackDeadline,
+  PlaybackTimeoutException,
+} from '../audio/playback/playback-timeout';
 import type { NowPlayingPublisher } from '../audio/reporting/now-playing-publisher';
 import { noPlaybackCapabilities } from '../audio/reporting/playback-capabilities';
 import type { RadioRefreshService } from './radio-refresh-service';
@@ -63,24 +68,28 @@ export class RadioPlayback {
   }
 
   /** The station need not be saved. What goes wrong is shown, not thrown. */
-  async play(station: RadioStation, { isRetry = false } = {}): Promise<void> {
-    const { audio, music } = this.#options;
+  async play(station: RadioStation): Promise<void> {
+    const { audio, clock, music } = this.#options;
     const isSuperseded = this.#beginRequest();
     this.#musicSpeed ??= audio.speed;
     // Any faster a broadcast would run dry, any slower fall behind.
     await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
     if (isSuperseded()) return;
     this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
+    const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
+    const open = () => this.#open(station, deadline, isSuperseded);
     try {
-      await this.#open(station, isSuperseded);
+      await open().catch((error) => {
+        if (isSuperseded() || !(error instanceof StreamOpenFailedException)) throw error;
+        log.warning('Stream failed to open, retrying with fresh URL...');
+        return open();
+      });
     } catch (error) {
       if (isSuperseded()) return;
-      if (!isRetry && error instanceof StreamOpenFailedException) {
-        log.warning('Stream failed to open, retrying with fresh URL...');
-        return this.play(station, { isRetry: true });
-      }
       log.error('Failed to play radio station', error);
-      this.#fail(t.radio.playFailed({ reason: userMessageFor(error) }));
+      // It may open late.
+      this.#closeStream();
+      this.#fail(openingFailure(station, error));
     }
   }
 
@@ -144,16 +153,19 @@ export class RadioPlayback {
     music.isRadioPlaybackActive = null;
   }
 
-  async #open(station: RadioStation, isSuperseded: IsSuperseded): Promise<void> {
+  async #open(station: RadioStation, deadline: PlaybackDeadline, isSuperseded: IsSuperseded): Promise<void> {
     const { audio, source, repository } = this.#options;
-    const [room, stream] = await Promise.allSettled([source.getLiveInfo(station), source.getStreamUrl(station)]);
+    const [room, stream] = await Promise.allSettled([
+      deadline.within('streamResolution', () => source.getLiveInfo(station)),
+      deadline.within('streamResolution', () => source.getStreamUrl(station)),
+    ]);
     if (isSuperseded()) return;
     // The room first: one that is off may have no stream to give.
     if (room.status === 'rejected') log.warning(`Failed to get live info, continuing anyway: ${room.reason}`);
     else if (!room.value.isLive) return this.#notLive(station);
     if (stream.status === 'rejected') throw stream.reason;
 
-    await audio.playUrl(stream.value.url, stream.value.headers);
+    await deadline.within('mediaOpen', () => audio.playUrl(stream.value.url, stream.value.headers));
     if (isSuperseded()) return;
     this.#claimMediaControls(station);
     this.#startTimers(station);
@@ -224,13 +236,15 @@ export class RadioPlayback {
       await clock.delay(waitMs);
       if (isSuperseded()) return;
       try {
-        const { url, headers } = await source.getStreamUrl(station);
+        const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
+        const { url, headers } = await deadline.within('streamResolution', () => source.getStreamUrl(station));
         if (isSuperseded()) return;
-        await audio.playUrl(url, headers);
+        await deadline.within('mediaOpen', () => audio.playUrl(url, headers));
         if (!isSuperseded()) this.#followStream();
         return;
       } catch (error) {
         log.warning(`Reconnect attempt ${attempts + 1} failed: ${error}`);
+        if (!isSuperseded()) this.#closeStream();
       }
     }
   }
@@ -314,6 +328,11 @@ export class RadioPlayback {
     const place = { positionMs: 0, bufferedPositionMs: 0, speed: 1 };
     publisher.publishPlaybackState('radio', { playing, processingState: 'ready', ...place });
   }
+}
+
+function openingFailure({ title }: RadioStation, error: unknown): string {
+  if (!(error instanceof PlaybackTimeoutException)) return t.radio.playFailed({ reason: userMessageFor(error) });
+  return t.audio.cannotPlayReason({ title, reason: t.audio.sourceErrorTimeout });
 }
 
 function broadcastOf(room: LiveRoomInfo): Omit<Broadcast, 'viewerCount'> {
