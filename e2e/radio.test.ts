@@ -76,6 +76,12 @@ it.for(['page', 'mpv'])(
       await expect.poll(connections).toBe(before + 1);
       await untilItPlays(page);
     }
+    control.isOffline = true;
+    control.broadcastEnd[ROOM] = 'cut';
+    // A room that is out of reach has not ended.
+    await main.getByText(/^Connection lost/).waitFor();
+    control.isOffline = false;
+    await untilItPlays(page);
 
     await goTo(page, 'Home');
     await main.getByRole('button', { name: /Glass Garden.* Play$/ }).click();

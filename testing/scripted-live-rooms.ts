@@ -14,6 +14,8 @@ export class ScriptedLiveRooms implements LiveClient {
   /** The numbers of the rooms that were asked about, in order. */
   readonly asked: string[] = [];
   readonly parseLiveUrl = parseLiveUrl;
+  /** Nothing can be asked. */
+  isOffline = false;
   readonly #clock: Pick<Clock, 'delay'>;
   #streams = 0;
 
@@ -23,7 +25,7 @@ export class ScriptedLiveRooms implements LiveClient {
 
   async getRoomInfo(roomNumber: string): Promise<BilibiliLiveRoomDetails> {
     this.asked.push(roomNumber);
-    await this.#clock.delay(ANSWER_MS);
+    await this.#answer();
     const room = this.rooms[roomNumber];
     if (room instanceof Error) throw room;
     return {
@@ -46,7 +48,7 @@ export class ScriptedLiveRooms implements LiveClient {
   }
 
   async getRadioStream(roomNumber: string) {
-    await this.#clock.delay(ANSWER_MS);
+    await this.#answer();
     const room = this.rooms[roomNumber];
     if (!(room instanceof Error) && room?.isLive === false) throw new Error('No stream URL available');
     this.#streams += 1;
@@ -58,6 +60,11 @@ export class ScriptedLiveRooms implements LiveClient {
   }
 
   dispose(): void {}
+
+  async #answer(): Promise<void> {
+    await this.#clock.delay(ANSWER_MS);
+    if (this.isOffline) throw new Error('No network');
+  }
 }
 
 export function testStation(sourceId: string): RadioStation {

@@ -4,8 +4,12 @@ import { RadioRefreshService } from '../../services/radio/radio-refresh-service'
 import { radioSourceProvider } from '../../services/radio/radio-source';
 import { provider } from '../../state/provider';
 import { type RefreshIntervals, refreshIntervalsProvider } from '../settings/refresh';
+import { connectivityProvider } from '../system/connectivity';
 
-/** At work from its first read on: at the stored interval, and only while the window can be seen. */
+/**
+ * At work from its first read on: at the stored interval, and only while the window can be seen, but for a station that
+ * is waited for.
+ */
 export const radioRefreshServiceProvider = provider('radioRefreshService', (ref) => {
   const { clock, page } = ref.watch(platformProvider);
   const service = new RadioRefreshService(ref.watch(radioRepositoryProvider), ref.watch(radioSourceProvider), clock);
@@ -20,6 +24,9 @@ export const radioRefreshServiceProvider = provider('radioRefreshService', (ref)
   const followVisibility = () => (page.isVisible() ? service.resume() : service.pause());
   followVisibility();
   ref.onDispose(page.onVisibilityChange(followVisibility));
+
+  const { onNetworkRecovered } = ref.read(connectivityProvider.notifier);
+  ref.onDispose(onNetworkRecovered.listen(() => service.askAboutAwaited()));
 
   service.start();
   return service;

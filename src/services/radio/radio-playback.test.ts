@@ -154,6 +154,25 @@ it('reconnects after longer and longer waits, begins anew after a success, and a
   expect(music.played).toBe('aroom1room1');
 });
 
+it.each([
+  { lossMs: 5000, backWithinMs: 10_000 },
+  { lossMs: 40_000, backWithinMs: 10_000 },
+  { lossMs: 180_000, backWithinMs: 5 * 60_000 },
+])('comes back after a network that was gone for $lossMs ms', async ({ lossMs, backWithinMs }) => {
+  const { radio, music, service, refresh, state, clock, until, finish } = await openRadio([cut]);
+  refresh.start();
+  refresh.pause();
+  await finish(radio.play(testStation('3')));
+  service.isOffline = true;
+  await until(() => !state().isPlaying);
+  await clock.advance(lossMs);
+  expect(state().isPlaying).toBe(false);
+  service.isOffline = false;
+  await clock.advance(backWithinMs);
+  expect(state()).toMatchObject({ isPlaying: true, reconnectAttempts: 0, error: null });
+  expect(new Set(music.messages).size).toBe(music.messages.length);
+});
+
 it('reconnects when the player waits for a stalled stream without end', async () => {
   const { radio, one, state, heard, clock, finish } = await openRadio([{ breaks: { atMs: 1000, with: 'stall' } }]);
   await finish(radio.play(one));
@@ -202,6 +221,21 @@ it.each([
   await finish(refresh.refreshAll());
   await clock.advance(1000);
   expect(heard()).toEqual(streams);
+});
+
+it('waits for the broadcaster of a room that is not saved, also while the window is hidden', async () => {
+  const { radio, service, refresh, state, clock, until, finish } = await openRadio([cut, refused, refused]);
+  refresh.start();
+  refresh.pause();
+  await finish(radio.play(testStation('3')));
+  service.rooms[3] = { isLive: false };
+  await until(() => !state().isPlaying);
+  await clock.advance(20 * 60_000);
+  service.rooms[3] = {};
+  // The first stream of the new broadcast does not open yet.
+  await clock.advance(10 * 60_000);
+  expect(state()).toMatchObject({ isPlaying: true, error: null });
+  expect(service.asked.length).toBeLessThan(15);
 });
 
 it('is not driven out by a Mix that was still being fetched', async () => {

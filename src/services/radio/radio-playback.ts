@@ -25,6 +25,8 @@ const RECONNECT_WAITS_MS = [1000, 3000, 10_000];
 /** An HLS playlist that has stopped growing never ends, and players wait for it for ever. */
 const LONGEST_BUFFERING_MS = 15_000;
 const VIEWER_COUNT_PERIOD_MS = 60_000;
+/** A network that was gone for less may have returned before its loss was noted. */
+const SHORT_LOSS_MS = 30_000;
 
 export interface RadioPlaybackOptions {
   readonly clock: Clock;
@@ -41,56 +43,40 @@ export interface RadioPlaybackOptions {
 /** Whether another command has come since. Asked after every wait, so that nothing sounds that nobody wants any more. */
 type IsSuperseded = () => boolean;
 
+/** What is done when a station does not play. */
+interface Setbacks {
+  readonly onNotLive: () => void;
+  readonly onFailure: (message: string) => void;
+}
+
 /** Plays one station at a time through the music's back end, and brings it back when its stream does. */
 export class RadioPlayback {
   readonly #options: RadioPlaybackOptions;
-  readonly #subscriptions: readonly Unsubscribe[];
+  readonly #unsubscribe: Unsubscribe;
   #state: RadioPlaybackState = { ...radioOff, error: null };
   #playRequestId = 0;
   /** The music's, for its return; null while the radio is off. */
   #musicSpeed: number | null = null;
   /** What the back end reports is about the station's stream. */
   #isStreaming = false;
-  #awaitsBroadcast = false;
   #timers: readonly Timer[] = [];
   #stall: Timer | null = null;
 
   constructor(options: RadioPlaybackOptions) {
     this.#options = options;
-    const { audio, music, refresh } = options;
+    const { audio, music } = options;
     music.onBeforePlayback = () => this.stop();
     // Also while the station is silent: music that starts must go through the hook above.
     music.isRadioPlaybackActive = () => this.#state.currentStation !== null;
-    this.#subscriptions = [
-      audio.playerStateStream.listen((state) => this.#onPlayerStateChanged(state)),
-      refresh.stateChanges.listen(() => this.#resumeIfLiveAgain()),
-    ];
+    this.#unsubscribe = audio.playerStateStream.listen((state) => this.#onPlayerStateChanged(state));
   }
 
   /** The station need not be saved. What goes wrong is shown, not thrown. */
-  async play(station: RadioStation): Promise<void> {
-    const { audio, clock, music } = this.#options;
-    const isSuperseded = this.#beginRequest();
-    this.#musicSpeed ??= audio.speed;
-    // Any faster a broadcast would run dry, any slower fall behind.
-    await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
-    if (isSuperseded()) return;
-    this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
-    const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
-    const open = () => this.#open(station, deadline, isSuperseded);
-    try {
-      await open().catch((error) => {
-        if (isSuperseded() || !(error instanceof StreamOpenFailedException)) throw error;
-        log.warning('Stream failed to open, retrying with fresh URL...');
-        return open();
-      });
-    } catch (error) {
-      if (isSuperseded()) return;
-      log.error('Failed to play radio station', error);
-      // It may open late.
-      this.#closeStream();
-      this.#fail(openingFailure(station, error));
-    }
+  play(station: RadioStation): Promise<void> {
+    return this.#play(station, {
+      onNotLive: () => this.#notLive(station),
+      onFailure: (reason) => this.#fail(reason),
+    });
   }
 
   /** A live stream can't wait: it is closed, and the station stays. */
@@ -147,26 +133,53 @@ export class RadioPlayback {
   dispose(): void {
     const { music, publisher } = this.#options;
     this.#beginRequest();
-    for (const unsubscribe of this.#subscriptions) unsubscribe();
+    this.#unsubscribe();
     publisher.release('radio');
     music.onBeforePlayback = null;
     music.isRadioPlaybackActive = null;
   }
 
-  async #open(station: RadioStation, deadline: PlaybackDeadline, isSuperseded: IsSuperseded): Promise<void> {
+  async #play(station: RadioStation, { onNotLive, onFailure }: Setbacks): Promise<void> {
+    const { audio, clock, music } = this.#options;
+    const isSuperseded = this.#beginRequest();
+    this.#musicSpeed ??= audio.speed;
+    // Any faster a broadcast would run dry, any slower fall behind.
+    await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
+    if (isSuperseded()) return;
+    this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
+    const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
+    const open = () => this.#open(station, deadline, isSuperseded);
+    try {
+      const isLive = await open().catch((error) => {
+        if (isSuperseded() || !(error instanceof StreamOpenFailedException)) throw error;
+        log.warning('Stream failed to open, retrying with fresh URL...');
+        return open();
+      });
+      if (!isLive && !isSuperseded()) onNotLive();
+    } catch (error) {
+      if (isSuperseded()) return;
+      log.error('Failed to play radio station', error);
+      // It may open late.
+      this.#closeStream();
+      onFailure(openingFailure(station, error));
+    }
+  }
+
+  /** Answers whether the room is live. */
+  async #open(station: RadioStation, deadline: PlaybackDeadline, isSuperseded: IsSuperseded): Promise<boolean> {
     const { audio, source, repository } = this.#options;
     const [room, stream] = await Promise.allSettled([
       deadline.within('streamResolution', () => source.getLiveInfo(station)),
       deadline.within('streamResolution', () => source.getStreamUrl(station)),
     ]);
-    if (isSuperseded()) return;
+    if (isSuperseded()) return true;
     // The room first: one that is off may have no stream to give.
     if (room.status === 'rejected') log.warning(`Failed to get live info, continuing anyway: ${room.reason}`);
-    else if (!room.value.isLive) return this.#notLive(station);
+    else if (!room.value.isLive) return false;
     if (stream.status === 'rejected') throw stream.reason;
 
     await deadline.within('mediaOpen', () => audio.playUrl(stream.value.url, stream.value.headers));
-    if (isSuperseded()) return;
+    if (isSuperseded()) return true;
     this.#claimMediaControls(station);
     this.#startTimers(station);
     if (room.status === 'fulfilled') this.#change(broadcastOf(room.value));
@@ -175,6 +188,7 @@ export class RadioPlayback {
       this.#refreshStationInfo(station),
       repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to note the last play: ${error}`)),
     ]);
+    return true;
   }
 
   #followStream(): void {
@@ -225,11 +239,11 @@ export class RadioPlayback {
     const { audio, clock, source } = this.#options;
     const isSuperseded = this.#watchRequest();
     for (let attempts = 0; !isSuperseded(); attempts += 1) {
-      const isLive = await source.isLive(station);
+      const hasEnded = await this.#hasEnded(station);
       if (isSuperseded()) return;
-      if (!isLive) return this.#pauseAndWatchForResume(station);
+      if (hasEnded) return this.#waitForBroadcaster(station);
       const waitMs = RECONNECT_WAITS_MS[attempts];
-      if (waitMs === undefined) return this.#fail(t.radio.connectionFailed, attempts);
+      if (waitMs === undefined) return this.#giveUpReconnecting(station);
 
       const reconnectMessage = t.radio.reconnectingCountdown({ seconds: waitMs / 1000 });
       this.#change({ ...silence, reconnectAttempts: attempts + 1, reconnectMessage });
@@ -249,21 +263,48 @@ export class RadioPlayback {
     }
   }
 
-  #pauseAndWatchForResume(station: RadioStation): void {
-    this.#beginRequest();
-    this.#closeStream();
+  /** A room that can't be read has not ended: the network may be gone. */
+  async #hasEnded(station: RadioStation): Promise<boolean> {
+    try {
+      return !(await this.#options.source.getLiveInfo(station)).isLive;
+    } catch (error) {
+      log.warning(`Failed to check live status during stream end: ${error}`);
+      return false;
+    }
+  }
+
+  #waitForBroadcaster(station: RadioStation): void {
+    this.#waitForReturn(station);
     this.#options.refresh.noteLiveStatus(station.id, false);
-    this.#awaitsBroadcast = true;
     this.#change({ ...silence, reconnectMessage: t.radio.streamEnded });
     log.info(`Stream ended for ${station.title}, waiting for RadioRefreshService to detect resume`);
   }
 
-  #resumeIfLiveAgain(): void {
-    const station = this.#state.currentStation;
-    if (!station || !this.#awaitsBroadcast || !this.#options.refresh.liveStatus.get(station.id)) return;
-    log.info(`Broadcaster is back live, auto-resuming: ${station.title}`);
-    this.#change({ reconnectMessage: t.radio.autoResuming });
-    void this.play(station);
+  #giveUpReconnecting(station: RadioStation): void {
+    const { clock, refresh } = this.#options;
+    this.#waitForConnection(station);
+    this.#timers = [clock.after(SHORT_LOSS_MS, () => refresh.askAboutAwaited())];
+    this.#options.toasts.showError(t.radio.connectionFailed);
+  }
+
+  #waitForConnection(station: RadioStation): void {
+    this.#waitForReturn(station);
+    const reconnectAttempts = RECONNECT_WAITS_MS.length;
+    this.#change({ ...silence, reconnectAttempts, error: t.radio.connectionFailed });
+  }
+
+  /** Then the station goes on by itself. What goes wrong is only in its state: nobody may be there to read a message. */
+  #waitForReturn(station: RadioStation): void {
+    this.#beginRequest();
+    this.#closeStream();
+    this.#options.refresh.awaitBroadcast(station, () => {
+      log.info(`Broadcaster is back live, auto-resuming: ${station.title}`);
+      this.#change({ reconnectMessage: t.radio.autoResuming });
+      void this.#play(station, {
+        onNotLive: () => this.#waitForBroadcaster(station),
+        onFailure: () => this.#waitForConnection(station),
+      });
+    });
   }
 
   #notLive({ id }: RadioStation): void {
@@ -271,8 +312,8 @@ export class RadioPlayback {
     this.#fail(t.radio.notLive);
   }
 
-  #fail(error: string, reconnectAttempts = 0): void {
-    this.#change({ ...silence, reconnectAttempts, error });
+  #fail(error: string): void {
+    this.#change({ ...silence, error });
     this.#options.toasts.showError(error);
   }
 
@@ -280,7 +321,7 @@ export class RadioPlayback {
   #beginRequest(): IsSuperseded {
     this.#playRequestId += 1;
     this.#leaveStream();
-    this.#awaitsBroadcast = false;
+    this.#options.refresh.awaitNothing();
     for (const timer of this.#timers) timer.cancel();
     return this.#watchRequest();
   }

@@ -28,8 +28,9 @@ async function openRefresh(rooms: string) {
   return { clock, repository, stations, service, refresh, passes, settle };
 }
 
-it('takes an unreadable room for one that is off, and stops at one that is refused for too many requests', async () => {
-  const { service, refresh, settle } = await openRefresh('1234');
+it('takes an unreadable room for what it was, and stops at one that is refused for too many requests', async () => {
+  const { stations, service, refresh, settle } = await openRefresh('1234');
+  for (const { id } of stations.slice(0, 2)) refresh.noteLiveStatus(id, id === stations[0]?.id);
   Object.assign(service.rooms, { 1: new Error('Unreadable'), 3: tooMany });
   const told: boolean[][] = [];
   refresh.stateChanges.listen(() => told.push([...refresh.liveStatus.values()]));
@@ -37,7 +38,7 @@ it('takes an unreadable room for one that is off, and stops at one that is refus
   void refresh.refreshAll();
   await settle();
   expect(service.asked).toEqual(['1', '2', '3']);
-  expect(told).toEqual([[false, true]]);
+  expect(told).toEqual([[true, true]]);
 });
 
 it('asks about new stations also when a pass runs that does not know them', async () => {

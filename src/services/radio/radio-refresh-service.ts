@@ -12,6 +12,11 @@ const log = new Logger('RadioRefreshService');
 const DEFAULT_INTERVAL_MS = 5 * 60_000;
 const LONGEST_BACKOFF_MS = 30 * 60_000;
 
+interface AwaitedStation {
+  readonly station: RadioStation;
+  readonly onLive: () => void;
+}
+
 /** Finds out every few minutes which stations broadcast, and keeps their titles, covers and hosts up to date. */
 export class RadioRefreshService {
   readonly #repository: RadioRepository;
@@ -26,6 +31,7 @@ export class RadioRefreshService {
   #backoffUntil: Date | null = null;
   #lastRefreshAt: Date | null = null;
   #isPaused = false;
+  #awaited: AwaitedStation | null = null;
   #isDisposed = false;
 
   constructor(repository: RadioRepository, source: RadioSource, clock: Clock) {
@@ -59,12 +65,25 @@ export class RadioRefreshService {
   }
 
   tick(): void {
-    if (this.#isPaused) return;
-    if (this.#backoffUntil && this.#clock.now() < this.#backoffUntil) {
-      log.debug(`[RadioRefresh] Backing off until ${this.#backoffUntil.toISOString()}`);
-      return;
-    }
-    this.#refreshUnattended();
+    if (this.#isPaused) this.askAboutAwaited();
+    else if (!this.#isBackingOff()) this.#refreshUnattended();
+  }
+
+  /**
+   * From now on the station is asked about in every interval, whether or not it is saved or the window is seen, and
+   * `onLive` is called when it broadcasts.
+   */
+  awaitBroadcast(station: RadioStation, onLive: () => void): void {
+    this.#awaited = { station, onLive };
+  }
+
+  awaitNothing(): void {
+    this.#awaited = null;
+  }
+
+  /** Between two passes, or in place of one. */
+  askAboutAwaited(): void {
+    if (this.#awaited && !this.#isBackingOff()) void this.#ask([this.#awaited.station]);
   }
 
   /** For who asks: neither a pause nor a back-off holds it up. Joins a pass that runs. */
@@ -116,27 +135,45 @@ export class RadioRefreshService {
     this.#timer = this.#clock.every(this.#intervalMs, () => this.tick());
   }
 
-  /** One room after the other: the service is quick to turn away who asks much. */
+  #isBackingOff(): boolean {
+    if (!this.#backoffUntil || this.#clock.now() >= this.#backoffUntil) return false;
+    log.debug(`[RadioRefresh] Backing off until ${this.#backoffUntil.toISOString()}`);
+    return true;
+  }
+
   async #refreshAll(): Promise<void> {
     const stations = await this.#repository.getAll();
+    const awaited = this.#awaited?.station;
+    if (awaited && !stations.some(({ url }) => url === awaited.url)) stations.unshift(awaited);
+    if (await this.#ask(stations)) this.#lastRefreshAt = this.#clock.now();
+  }
+
+  /**
+   * One room after the other: the service is quick to turn away who asks much. Answers false when it did. A room that
+   * can't be read counts as what it was last, for without a network none can be.
+   */
+  async #ask(stations: readonly RadioStation[]): Promise<boolean> {
     for (const station of stations) {
       try {
         const room = await this.#source.getLiveInfo(station);
         this.#liveStatus.set(station.id, room.isLive);
+        if (room.isLive && this.#awaited?.station.url === station.url) this.#awaited.onLive();
         await this.#keepUpToDate(station, room);
       } catch (error) {
-        if (this.#isDisposed) return;
-        if (isSourceFailure(error) && error.kind === 'rateLimited') return this.#enterBackoff(error);
+        if (this.#isDisposed) return false;
+        if (isSourceFailure(error) && error.kind === 'rateLimited') {
+          this.#enterBackoff(error);
+          return false;
+        }
         log.warning(`[RadioRefresh] Failed to check live status for ${station.title}: ${error}`);
-        this.#liveStatus.set(station.id, false);
       }
     }
-    this.#lastRefreshAt = this.#clock.now();
-    if (stations.length === 0) return;
+    if (stations.length === 0) return true;
     this.#consecutiveRateLimits = 0;
     this.#backoffUntil = null;
     this.#changes.emit();
     log.debug(`[RadioRefresh] 電台直播狀態已刷新: ${this.#liveStatus.size} 個電台`);
+    return true;
   }
 
   /** A pass is slow: the station may have been moved, played or deleted since it was read. */
