@@ -180,10 +180,10 @@ export class AudioController {
     return this.#run('return from the radio', async () => {
       const { display, playback, queueWalker } = this.#parts;
       const { track, state } = display;
-      const { mode } = playback.playing;
+      const { mode, hasBegun } = playback.playing;
       const isRemoved = playback.isOutsideQueue && mode === queueWalker.queueMode;
       if (!track || isRemoved) await queueWalker.playCurrent();
-      else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: true });
+      else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: hasBegun });
     });
   }
 

@@ -83,6 +83,16 @@ it('returns to a song that was played in between, and from there to the queue', 
   expect(music.played).toBe('axroom1xa');
 });
 
+it('comes to a song that was queued beneath a station, and remembers its first play', async () => {
+  const { radio, music, one, finish } = await openRadio();
+  await finish(music.controller.stop());
+  await music.controller.clearQueue();
+  await finish(radio.play(one));
+  await music.controller.addToQueue([testTrack('c')]);
+  await finish(radio.returnToMusic());
+  expect([music.played, await music.history()]).toEqual(['aroom1c', 'ac']);
+});
+
 it('plays a station at its own speed, and the music at the chosen one again', async () => {
   const { radio, music, one, two, finish } = await openRadio();
   await music.controller.setSpeed(1.5);
