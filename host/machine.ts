@@ -14,10 +14,10 @@ import { LentPlatform } from './server/lent-platform';
 import { HostDatabases } from './storage/database';
 import { HostFiles } from './storage/files';
 import { FolderAccess } from './storage/folder-access';
-import type { SecretKeys } from './storage/secret-key';
+import type { KeyStore } from './storage/secret-key';
 import { HostSecrets } from './storage/secrets';
 import { HostSystem, type LookUpHost } from './system/system';
-import { type Warn, Warnings } from './system/warnings';
+import { Warnings } from './system/warnings';
 import { LoginBrowsers } from './window/login/login-browsers';
 import { HostLoginWindows } from './window/login/login-windows';
 
@@ -33,7 +33,7 @@ export interface MachineOptions {
   readonly audioEngine: Pick<AudioEngineOptions, 'processFile' | 'mpvOptions'> | null;
   readonly version: string;
   readonly repository: string | null;
-  readonly loadSecretKeys: (warn: Warn) => Promise<SecretKeys>;
+  readonly keyring: KeyStore;
   /** The built file that runs a job on a worker thread. */
   readonly jobThreadFile: URL;
   readonly rewriteUrl?: RewriteUrl | undefined;
@@ -57,7 +57,7 @@ export class Machine {
     this.#access = new FolderAccess(options.folders.data);
     this.#outgoing = new Outgoing(options.rewriteUrl);
     const { warn } = this.warnings;
-    this.#secrets = new HostSecrets(options.folders.data, () => options.loadSecretKeys(warn), warn);
+    this.#secrets = new HostSecrets(options.folders.data, options.keyring, warn);
     this.media = new MediaRelay(this.#outgoing, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
     this.#images = new ImageRelay(this.#outgoing, this.#imageFiles, warn);

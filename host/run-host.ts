@@ -7,7 +7,7 @@ import type { RewriteUrl } from './network/diversion';
 import type { StartOptions } from './options';
 import { HostServer } from './server/server';
 import { createFolders } from './storage/folders';
-import { fileKeyStore, loadKeys, openKeyring } from './storage/secret-key';
+import { SystemKeyring } from './storage/secret-key';
 import { repositoryOf } from './system/repository';
 import type { LookUpHost } from './system/system';
 import { findBrowser } from './window/find-browser';
@@ -56,7 +56,7 @@ export async function runHost(
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,
     lookUpHost,
-    loadSecretKeys: (warn) => loadKeys(() => openKeyring(folders.data), fileKeyStore(folders.data), warn),
+    keyring: new SystemKeyring(folders.data),
   });
   const server = await HostServer.start({ machine, pageFolder: fileURLToPath(built('page')) });
 

@@ -49,7 +49,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     audioEngine: options.audioEngine ?? null,
     version: '0.0.0',
     repository: options.repository ?? null,
-    loadSecretKeys: async () => [TEST_SECRET_KEY],
+    keyring: { read: async () => TEST_SECRET_KEY, write: async () => {} },
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     rewriteUrl: options.rewriteUrl,
     lookUpHost: async () => ['127.0.0.1'],

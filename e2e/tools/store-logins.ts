@@ -1,5 +1,5 @@
 import { createFolders } from '../../host/storage/folders';
-import { fileKeyStore } from '../../host/storage/secret-key';
+import { KeyFile } from '../../host/storage/secret-key';
 import { databaseProvider } from '../../src/data/database/database-provider';
 import { platformProvider } from '../../src/platform-provider';
 import { Container, overrideWithValue } from '../../src/state/container';
@@ -13,8 +13,8 @@ export async function storeLogins({ folder, standIn }: Qor): Promise<void> {
   const container = new Container({ overrides: [overrideWithValue(platformProvider, platform)] });
   try {
     await container.read(databaseProvider.future);
-    await fileKeyStore(createFolders(folder).data).write(TEST_SECRET_KEY);
     await logInEverywhere(container, standIn);
+    await new KeyFile(createFolders(folder).data, console.warn).write(TEST_SECRET_KEY);
   } finally {
     container.dispose();
     await close();

@@ -1,73 +1,140 @@
 import { randomBytes } from 'node:crypto';
-import { readFile } from 'node:fs/promises';
+import { readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Warn } from '../system/warnings';
 import { writeWhole } from './write-whole';
 
-/** The first one encrypts, all of them decrypt. */
-export type SecretKeys = readonly [Buffer, ...Buffer[]];
+const KEY_BYTES = 32;
+/** Names QOR in the keyring. */
+const SERVICE = 'QOR';
 
 /** Where a key of the secrets lies. */
 export interface KeyStore {
+  /** Null when it holds none. Fails while that can't be known, as it may hold one that must not be replaced. */
   read(): Promise<Buffer | null>;
   write(key: Buffer): Promise<void>;
 }
 
-/** The system's keyring: unlocked by the person's login. */
-export async function openKeyring(account: string): Promise<KeyStore> {
-  const { AsyncEntry } = await import('@napi-rs/keyring');
-  // Without a Secret Service, Linux would offer the kernel's keyring, which forgets everything at a restart.
-  const entry = new AsyncEntry('QOR', account, { linux: { store: 'secret-service' } });
-  return {
-    async read() {
-      const stored = await entry.getPassword();
-      return stored ? Buffer.from(stored, 'base64') : null;
-    },
-    write: (key) => entry.setPassword(key.toString('base64')),
-  };
-}
+/** The system's keyring: unlocked by the person's login, or by the prompt that a read of a locked one shows. */
+export class SystemKeyring implements KeyStore {
+  readonly #account: string;
+  #failure: unknown = null;
 
-/** An owner-only file, for systems without a keyring. */
-export function fileKeyStore(folder: string): KeyStore {
-  const path = join(folder, 'secrets.key');
-  return {
-    async read() {
-      try {
-        return await readFile(path);
-      } catch (error) {
-        if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-        throw error;
-      }
-    },
-    write: (key) => writeWhole(path, key),
-  };
-}
-
-/**
- * The key of the keyring. Without a keyring one is made in the file and encrypts from then on; what the keyring's
- * key encrypted can be read again when the keyring is back.
- */
-export async function loadKeys(openKeyring: () => Promise<KeyStore>, file: KeyStore, warn: Warn): Promise<SecretKeys> {
-  let keyring = await openKeyring().catch(() => null);
-  const inKeyring = await keyring?.read().catch(() => {
-    // Locked, perhaps. It may hold a key, which a new one must not replace.
-    keyring = null;
-    return null;
-  });
-  const inFile = await file.read();
-  if (inFile) return inKeyring ? [inFile, inKeyring] : [inFile];
-  return [inKeyring ?? (await makeKey(keyring, file, warn))];
-}
-
-async function makeKey(keyring: KeyStore | null, file: KeyStore, warn: Warn): Promise<Buffer> {
-  const key = randomBytes(32);
-  const isInKeyring = await keyring?.write(key).then(
-    () => true,
-    () => false,
-  );
-  if (!isInKeyring) {
-    warn('This system has no open keyring: the key of the stored logins lies in a file that only its owner may read');
-    await file.write(key);
+  constructor(account: string) {
+    this.#account = account;
   }
-  return key;
+
+  async read(): Promise<Buffer | null> {
+    if (this.#failure && (await isLocked())) throw this.#failure;
+    try {
+      const stored = await (await this.#entry()).getPassword();
+      return stored ? Buffer.from(stored, 'base64') : null;
+    } catch (error) {
+      this.#failure = error;
+      throw error;
+    }
+  }
+
+  async write(key: Buffer): Promise<void> {
+    await (await this.#entry()).setPassword(key.toString('base64'));
+  }
+
+  async #entry() {
+    const { AsyncEntry } = await loadKeyring();
+    // Without a Secret Service, Linux would offer the kernel's keyring, which forgets everything at a restart.
+    return new AsyncEntry(SERVICE, this.#account, { linux: { store: 'secret-service' } });
+  }
+}
+
+const loadKeyring = () => import('@napi-rs/keyring');
+
+/** Looks without a prompt, which nobody who has closed it wants again at each request. */
+async function isLocked(): Promise<boolean> {
+  if (process.platform !== 'linux') return false;
+  const { findCredentialsAsync } = await loadKeyring();
+  return findCredentialsAsync(SERVICE).then(
+    () => false,
+    () => true,
+  );
+}
+
+/** An owner-only file, for as long as there is no open keyring. */
+export class KeyFile {
+  readonly #path: string;
+  readonly #warn: Warn;
+
+  constructor(folder: string, warn: Warn) {
+    this.#path = join(folder, 'secrets.key');
+    this.#warn = warn;
+  }
+
+  async read(): Promise<Buffer | null> {
+    try {
+      const key = await readFile(this.#path);
+      if (key.length === KEY_BYTES) return key;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
+      throw error;
+    }
+    const aside = await setAside(this.#path);
+    this.#warn(`The key of the stored logins was damaged and is set aside as ${aside}`);
+    return null;
+  }
+
+  async make(): Promise<Buffer> {
+    this.#warn(
+      'This system has no open keyring: the key of the stored logins lies in a file that only its owner may read',
+    );
+    const key = randomBytes(KEY_BYTES);
+    await this.write(key);
+    return key;
+  }
+
+  write(key: Buffer): Promise<void> {
+    return writeWhole(this.#path, key);
+  }
+
+  delete(): Promise<void> {
+    return rm(this.#path, { force: true });
+  }
+}
+
+/** The keyring's key, which is asked for until it is there: the keyring may be unlocked at any time. */
+export class KeyringKey {
+  readonly #keyring: KeyStore;
+  #key: Buffer | null = null;
+  #hasRefusedOne = false;
+
+  constructor(keyring: KeyStore) {
+    this.#keyring = keyring;
+  }
+
+  /** Null when the keyring holds none. Fails while there is no open keyring. */
+  async read(): Promise<Buffer | null> {
+    this.#key ??= await this.#keyring.read();
+    return this.#key;
+  }
+
+  /**
+   * Only for a keyring that holds none. Null when it takes none, and then until the next start: it may show the
+   * person a prompt each time.
+   */
+  async make(): Promise<Buffer | null> {
+    if (this.#hasRefusedOne) return null;
+    const key = randomBytes(KEY_BYTES);
+    try {
+      await this.#keyring.write(key);
+      this.#key = key;
+    } catch {
+      this.#hasRefusedOne = true;
+    }
+    return this.#key;
+  }
+}
+
+/** Keeps a damaged file for who may want to look at it, and makes room for a new one. */
+export async function setAside(path: string): Promise<string> {
+  const aside = `${path}.${Date.now()}.damaged`;
+  await rename(path, aside);
+  return aside;
 }

@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, stat, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { fileKeyStore, type KeyStore, loadKeys } from './secret-key';
+import type { KeyStore } from './secret-key';
 import { HostSecrets } from './secrets';
 
 let folder: string;
@@ -13,7 +13,25 @@ beforeEach(async () => {
 
 afterEach(() => rm(folder, { recursive: true }));
 
-const open = (key = Buffer.alloc(32, 1)) => new HostSecrets(folder, async () => [key], vi.fn());
+/** Holds a key or is to get one; "locked" fails as the system's does. */
+class Keyring implements KeyStore {
+  isLocked = false;
+
+  constructor(public key: Buffer | null = Buffer.alloc(32, 1)) {}
+
+  async read() {
+    if (this.isLocked) throw Object.assign(new Error('The prompt was dismissed'), { code: 'NoStorageAccess' });
+    return this.key;
+  }
+
+  async write(key: Buffer) {
+    await this.read();
+    this.key = key;
+  }
+}
+
+const open = (keyring = new Keyring(), warn = vi.fn()) => new HostSecrets(folder, keyring, warn);
+const names = async () => (await readdir(folder)).sort();
 
 it('keeps values through a restart, in the clear nowhere', async () => {
   await Promise.all([open().write('login', 'SESSDATA=abc')]);
@@ -30,7 +48,7 @@ it('keeps values through a restart, in the clear nowhere', async () => {
 
 it('never takes a store that cannot be read for an empty one', async () => {
   await open().write('login', 'abc');
-  await expect(open(Buffer.alloc(32, 2)).read('login')).rejects.toMatchObject({
+  await expect(open(new Keyring(Buffer.alloc(32, 2))).read('login')).rejects.toMatchObject({
     failure: 'secureStorage',
     operation: 'read',
   });
@@ -50,30 +68,49 @@ it.each([
   expect(await readFile(join(folder, aside), 'utf8')).toBe(damaged);
 });
 
-it('takes the key of the keyring, an owner-only file without one, and reads what either has encrypted', async () => {
-  let stored: Buffer | null = null;
-  const keyring: KeyStore = {
-    read: async () => stored,
-    write: async (key) => {
-      stored = key;
-    },
-  };
-  const warn = vi.fn();
-  const file = fileKeyStore(folder);
-  const secrets = (openKeyring: () => Promise<KeyStore>) =>
-    new HostSecrets(folder, () => loadKeys(openKeyring, file, warn), warn);
-  const withKeyring = async () => keyring;
-  const withLockedKeyring = async () => ({ ...keyring, read: () => Promise.reject(new Error('locked')) });
-  const withoutKeyring = () => Promise.reject(new Error('no keyring'));
+it('asks a locked keyring again, and moves to its key what was encrypted meanwhile', async () => {
+  const [keyring, warn] = [new Keyring(null), vi.fn()];
+  await open(keyring).write('old', '1');
+  keyring.isLocked = true;
+  const secrets = open(keyring, warn);
+  await expect(secrets.read('old')).rejects.toMatchObject({ code: 'NoStorageAccess' });
+  expect(await names()).toEqual(['secrets.json']);
+  await secrets.write('new', '2');
+  expect([await secrets.read('new'), await names()]).toEqual(['2', ['secrets.json', 'secrets.key']]);
+  expect(warn.mock.calls).toEqual([[expect.stringContaining('no open keyring')]]);
 
-  await secrets(withKeyring).write('old', '1');
-  expect([await secrets(withKeyring).read('old'), await file.read(), warn.mock.calls.length]).toEqual(['1', null, 0]);
+  keyring.isLocked = false;
+  expect([await secrets.read('old'), await names()]).toEqual(['1', ['secrets.json']]);
+  expect([await open(keyring).read('old'), await open(keyring).read('new')]).toEqual(['1', '2']);
+});
 
-  const alone = secrets(withLockedKeyring);
-  await expect(alone.read('old')).rejects.toMatchObject({ code: 'damaged' });
-  await alone.write('new', '2');
-  const together = secrets(withKeyring);
-  expect([await together.read('old'), await together.read('new')]).toEqual(['1', '2']);
-  expect(await secrets(withoutKeyring).read('new')).toBe('2');
-  expect(warn).toHaveBeenCalledTimes(1);
+it('brings to a keyring what an earlier start without one has stored, also after a crash on the way', async () => {
+  const [keyring, none] = [new Keyring(null), new Keyring()];
+  none.isLocked = true;
+  await open(none).write('login', '1');
+  const key = await readFile(join(folder, 'secrets.key'));
+  for (let start = 0; start < 2; start += 1) {
+    expect([await open(keyring).read('login'), await names()]).toEqual(['1', ['secrets.json']]);
+    // As if the last start had been killed before it deleted the key.
+    await writeFile(join(folder, 'secrets.key'), key);
+  }
+  await expect(open(none).read('login')).rejects.toMatchObject({ failure: 'secureStorage' });
+});
+
+it('offers a key only once to a keyring that takes none, for each time may show a prompt', async () => {
+  const keyring = new Keyring(null);
+  const write = vi.spyOn(keyring, 'write').mockRejectedValue(new Error('The prompt was dismissed'));
+  const secrets = open(keyring);
+  await secrets.write('login', '1');
+  expect([await secrets.read('login'), await secrets.read('login'), write.mock.calls.length]).toEqual(['1', '1', 1]);
+});
+
+it.each(['', 'half a key'])('sets the key "%s" aside, with which nobody could log in again', async (damaged) => {
+  const keyring = new Keyring();
+  keyring.isLocked = true;
+  await writeFile(join(folder, 'secrets.key'), damaged);
+  const secrets = open(keyring);
+  await secrets.write('login', '1');
+  expect(await open(keyring).read('login')).toBe('1');
+  expect(await names()).toEqual(['secrets.json', 'secrets.key', expect.stringMatching(/^secrets\.key\.\d+\.damaged$/)]);
 });

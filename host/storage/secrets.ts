@@ -1,44 +1,58 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { readFile, rename } from 'node:fs/promises';
+import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { Secrets, SecureStorageFailure } from '../../src/platform/secrets';
 import type { Warn } from '../system/warnings';
-import type { SecretKeys } from './secret-key';
+import { KeyFile, KeyringKey, type KeyStore, setAside } from './secret-key';
 import { writeWhole } from './write-whole';
 
 const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
+interface Keys {
+  readonly ofKeyring: Buffer | null;
+  /** Why there is no open keyring now. It may hold a key, which a new one must not replace. */
+  readonly keyringFailure?: unknown;
+  readonly ofFile: Buffer | null;
+}
+
 /** Each value is encrypted by itself, bound to its name, in one owner-only file. */
 export class HostSecrets extends RpcTarget implements Secrets {
   readonly #path: string;
-  readonly #loadKeys: () => Promise<SecretKeys>;
+  readonly #keyring: KeyringKey;
+  readonly #keyFile: KeyFile;
   readonly #warn: Warn;
-  #keys: Promise<SecretKeys> | undefined;
   /** Changes happen one after the other, for each writes the whole file. */
   #last: Promise<unknown> = Promise.resolve();
 
-  constructor(folder: string, loadKeys: () => Promise<SecretKeys>, warn: Warn) {
+  constructor(folder: string, keyring: KeyStore, warn: Warn) {
     super();
     this.#path = join(folder, 'secrets.json');
-    this.#loadKeys = loadKeys;
+    this.#keyring = new KeyringKey(keyring);
+    this.#keyFile = new KeyFile(folder, warn);
     this.#warn = warn;
   }
 
   read(name: string): Promise<string | null> {
     return this.#run('read', async () => {
       const stored = (await this.#load())[name];
-      return stored === undefined ? null : decryptWithAny(await this.#secretKeys(), name, stored);
+      if (stored === undefined) return null;
+      const keys = await this.#findKeys();
+      const value = decryptWithAny(keys, name, stored);
+      await this.#moveToKeyring(keys);
+      return value;
     });
   }
 
   write(name: string, value: string): Promise<void> {
     return this.#run('write', async () => {
-      const [key] = await this.#secretKeys();
+      const keys = await this.#findKeys();
+      const key = keys.ofKeyring ?? keys.ofFile ?? (await this.#makeKey(keys));
       const stored = encrypt(key, name, value);
       await this.#save({ ...(await this.#loadToChange()), [name]: stored });
+      await this.#moveToKeyring(keys);
     });
   }
 
@@ -57,12 +71,34 @@ export class HostSecrets extends RpcTarget implements Secrets {
     return result;
   }
 
-  #secretKeys(): Promise<SecretKeys> {
-    this.#keys ??= this.#loadKeys().catch((error: unknown) => {
-      this.#keys = undefined;
-      throw error;
-    });
-    return this.#keys;
+  async #findKeys(): Promise<Keys> {
+    const ofFile = await this.#keyFile.read();
+    try {
+      return { ofKeyring: await this.#keyring.read(), ofFile };
+    } catch (keyringFailure) {
+      return { ofKeyring: null, keyringFailure, ofFile };
+    }
+  }
+
+  async #makeKey({ keyringFailure }: Keys): Promise<Buffer> {
+    return (keyringFailure ? null : await this.#keyring.make()) ?? this.#keyFile.make();
+  }
+
+  /** What was encrypted without the keyring moves to its key. The file's key goes last: until then it may be needed. */
+  async #moveToKeyring({ ofKeyring, keyringFailure, ofFile }: Keys): Promise<void> {
+    if (!ofFile || keyringFailure) return;
+    try {
+      const key = ofKeyring ?? (await this.#keyring.make());
+      if (!key) return;
+      const moved = Object.entries(await this.#load()).map(([name, stored]) => {
+        const value = decrypt(ofFile, name, stored);
+        return [name, value === null ? stored : encrypt(key, name, value)];
+      });
+      await this.#save(Object.fromEntries(moved));
+      await this.#keyFile.delete();
+    } catch (error) {
+      this.#warn(`The key of the stored logins stays in its file: ${error}`);
+    }
   }
 
   async #load(): Promise<Record<string, string>> {
@@ -84,8 +120,7 @@ export class HostSecrets extends RpcTarget implements Secrets {
       return await this.#load();
     } catch (error) {
       if (!(error instanceof SyntaxError)) throw error;
-      const aside = `${this.#path}.${Date.now()}.damaged`;
-      await rename(this.#path, aside);
+      const aside = await setAside(this.#path);
       this.#warn(`The stored logins were damaged and are set aside as ${aside}`);
       return {};
     }
@@ -103,24 +138,25 @@ function encrypt(key: Buffer, name: string, value: string): string {
   return Buffer.concat([iv, cipher.getAuthTag(), encrypted]).toString('base64');
 }
 
-function decryptWithAny(keys: SecretKeys, name: string, stored: string): string {
-  let failure: unknown;
-  for (const key of keys) {
-    try {
-      return decrypt(key, name, stored);
-    } catch (error) {
-      failure = error;
-    }
+function decryptWithAny({ ofKeyring, ofFile, keyringFailure }: Keys, name: string, stored: string): string {
+  for (const key of [ofKeyring, ofFile]) {
+    const value = key && decrypt(key, name, stored);
+    if (value !== null) return value;
   }
-  throw failure;
+  throw keyringFailure ?? new Error('No key decrypts it');
 }
 
-function decrypt(key: Buffer, name: string, stored: string): string {
-  const bytes = Buffer.from(stored, 'base64');
-  const decipher = createDecipheriv(CIPHER, key, bytes.subarray(0, IV_BYTES))
-    .setAAD(Buffer.from(name))
-    .setAuthTag(bytes.subarray(IV_BYTES, IV_BYTES + TAG_BYTES));
-  return decipher.update(bytes.subarray(IV_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8');
+/** Null when another key has encrypted it, or it is damaged. */
+function decrypt(key: Buffer, name: string, stored: string): string | null {
+  try {
+    const bytes = Buffer.from(stored, 'base64');
+    const decipher = createDecipheriv(CIPHER, key, bytes.subarray(0, IV_BYTES))
+      .setAAD(Buffer.from(name))
+      .setAuthTag(bytes.subarray(IV_BYTES, IV_BYTES + TAG_BYTES));
+    return decipher.update(bytes.subarray(IV_BYTES + TAG_BYTES), undefined, 'utf8') + decipher.final('utf8');
+  } catch {
+    return null;
+  }
 }
 
 /** Never holds the cause's own text, which might quote the file. */
