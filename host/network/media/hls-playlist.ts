@@ -4,6 +4,10 @@ import { type Answer, httpFailure } from '../outgoing';
 /** YouTube needs about a megabyte for each hour. */
 const MAXIMUM_BYTES = 16 * 1_048_576;
 const MAXIMUM_ADDRESS_LENGTH = 4096;
+/** Also equal ones, as of a file that is played piece by piece: more than a day of sound. */
+const MAXIMUM_ADDRESSES = 50_000;
+/** The lines that are no tags, and what the tags name. */
+const ADDRESS = /^[^\S\r\n]*[^\s#].*|(?<=URI=")[^"\r\n]+(?=")/gm;
 
 export function isPlaylist({ message, url }: Answer): boolean {
   return /mpegurl/i.test(message.headers['content-type'] ?? '') || new URL(url).pathname.endsWith('.m3u8');
@@ -12,13 +16,21 @@ export function isPlaylist({ message, url }: Answer): boolean {
 /** The playlist that the answer holds, with a name in the place of each address. */
 export async function readPlaylist({ message, url }: Answer, nameOf: (address: URL) => string): Promise<string> {
   const rename = (written: string) => {
-    const address = new URL(written, url);
-    if (address.href.length > MAXIMUM_ADDRESS_LENGTH) throw httpFailure('tooLarge', 'An address is too long');
+    const address = written.length > MAXIMUM_ADDRESS_LENGTH ? null : new URL(written, url);
+    if (!address || address.href.length > MAXIMUM_ADDRESS_LENGTH)
+      throw httpFailure('tooLarge', 'An address is too long');
     return nameOf(address);
   };
-  const playlist = await readWhole(message, MAXIMUM_BYTES);
-  return playlist.toString().replace(/\S.*/g, (line) => {
-    if (!line.startsWith('#')) return rename(line);
-    return line.replace(/URI="([^"]+)"/g, (_match, address: string) => `URI="${rename(address)}"`);
-  });
+  const playlist = (await readWhole(message, MAXIMUM_BYTES)).toString();
+  let renamed = '';
+  let end = 0;
+  let count = 0;
+  // One by one, for a replacement would begin with a list of all, however many there are.
+  for (const { 0: written, index } of playlist.matchAll(ADDRESS)) {
+    count += 1;
+    if (count > MAXIMUM_ADDRESSES) throw httpFailure('tooLarge', 'The playlist is too long');
+    renamed += playlist.slice(end, index) + rename(written);
+    end = index + written.length;
+  }
+  return renamed + playlist.slice(end);
 }

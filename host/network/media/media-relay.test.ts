@@ -31,6 +31,8 @@ beforeAll(async () => {
       return response.writeHead(200, { 'content-encoding': 'gzip' }).end(gzipSync(Buffer.alloc(20_000_000, '#')));
     }
     if (request.url === '/many.m3u8') return response.end(Array.from({ length: 30_000 }, (_, part) => part).join('\n'));
+    if (request.url === '/same.m3u8') return response.end('sound\n'.repeat(60_000));
+    if (request.url === '/tag.m3u8') return response.end(`#EXT-X-KEY:${'URI="a",'.repeat(60_000)}`);
     if (request.url === '/page')
       return response.writeHead(200, { 'content-type': 'text/html' }).end('<script></script>');
     if (request.url === '/cut') {
@@ -102,7 +104,7 @@ it('keeps the login from other hosts that a playlist names, and reads no file fo
   expect([cookies['/own.ts'], cookies['/other.ts']]).toEqual(['login', undefined]);
 });
 
-it.each(['/bomb.m3u8', '/many.m3u8'])('gives up on the playlist %s', async (path) => {
+it.each(['/bomb.m3u8', '/many.m3u8', '/same.m3u8', '/tag.m3u8'])('gives up on the playlist %s', async (path) => {
   const { url, key } = await register(path);
   expect((await fetch(url)).status).toBe(502);
   expect((await test.platform.media.failure(key))?.message).toMatch(/too (large|long)/);
