@@ -1,7 +1,8 @@
-import { mkdir, mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { chmod, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { createServer } from 'node:net';
+import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { claimInstance, type Instance } from './instance';
 
 let parent: string;
@@ -10,15 +11,20 @@ beforeEach(async () => {
   parent = await mkdtemp(join(tmpdir(), 'qor-instance-'));
 });
 
-afterEach(() => rm(parent, { recursive: true }));
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await rm(parent, { recursive: true });
+});
 
-it('tells two data folders apart, however long their common beginning', async () => {
+it('tells two data folders apart, however long their common beginning, and listens where nobody else can', async () => {
+  vi.stubEnv('TMPDIR', parent);
   const claim = async (name: string) => {
     const folder = join(parent, '音乐'.repeat(20), name);
     await mkdir(folder, { recursive: true });
     return claimInstance(folder, () => 'running');
   };
   const [first, second, again] = [await claim('a'), await claim('b'), await claim('a')];
+  expect((await readdir(parent)).filter((name) => name.endsWith('.sock'))).toEqual([]);
   for (const instance of [first, second]) if (typeof instance === 'object') instance.close();
   expect([typeof first, typeof second, again]).toEqual(['object', 'object', 'running']);
 });
@@ -31,4 +37,18 @@ it('lets in who came while the one before was ending', async () => {
   const second = (await next) as Instance;
   expect(await claimInstance(parent, () => null)).toBe('running');
   second.close();
+});
+
+it.skipIf(process.platform === 'win32')('believes nobody who listens where others can write', async () => {
+  vi.stubEnv('TMPDIR', parent);
+  await chmod(parent, 0o777);
+  const stranger = createServer((socket) => socket.end('Open http://evil.example'));
+  await new Promise<void>((resolve) => stranger.listen(join(parent, 'instance.sock'), resolve));
+  const instance = await claimInstance(parent, () => 'running');
+  expect([typeof instance, await claimInstance(parent, () => null)]).toEqual(['object', 'running']);
+  (instance as Instance).close();
+  stranger.close();
+
+  await chmod(join(parent, `qor-${userInfo().uid}`), 0o777);
+  await expect(claimInstance(parent, () => null)).rejects.toThrow('Others can write');
 });

@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { lstatSync, mkdirSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server, type Socket } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
@@ -44,11 +45,28 @@ export async function claimInstance(dataFolder: string, greet: Greet): Promise<I
   return claimInstance(dataFolder, greet);
 }
 
+/** Where only its owner can write, or somebody else could listen there and answer in QOR's place. */
 function socketPath(dataFolder: string): string {
   const name = createHash('sha256').update(dataFolder).digest('hex').slice(0, 16);
   if (process.platform === 'win32') return `\\\\.\\pipe\\qor-${name}`;
   const path = join(dataFolder, 'instance.sock');
-  return Buffer.byteLength(path) <= LONGEST_SOCKET_PATH ? path : join(tmpdir(), `qor-${userInfo().uid}-${name}.sock`);
+  const isUsable = Buffer.byteLength(path) <= LONGEST_SOCKET_PATH && !isOpenToOthers(dataFolder);
+  return isUsable ? path : join(ownTemporaryFolder(), `${name}.sock`);
+}
+
+function ownTemporaryFolder(): string {
+  const { uid } = userInfo();
+  const folder = join(tmpdir(), `qor-${uid}`);
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  if (lstatSync(folder).uid !== uid || isOpenToOthers(folder)) {
+    throw new Error(`Others can write to the folder ${folder}, which QOR needs for itself. It must be deleted.`);
+  }
+  return folder;
+}
+
+function isOpenToOthers(folder: string): boolean {
+  const mode = statSync(folder, { throwIfNoEntry: false })?.mode ?? 0;
+  return (mode & 0o022) !== 0;
 }
 
 function listen(server: Server, path: string): Promise<boolean> {
