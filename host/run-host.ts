@@ -13,6 +13,7 @@ import type { LookUpHost } from './system/system';
 import { findBrowser } from './window/find-browser';
 import { AppWindow } from './window/window';
 
+const RUNNING = 'QOR is running already.';
 const LYRICS_SHOWN = 'The lyrics window is open.';
 
 export interface Surroundings {
@@ -35,12 +36,12 @@ export async function runHost(
   const audioProcessFile = built('host/audio-process.js');
   if (options.usesMpv) await checkAudioEngine(audioProcessFile);
   const folders = createFolders(options.dataFolder);
-  let greeting: string | null = 'QOR is running already.';
+  let greet: () => string | null = () => RUNNING;
   let window: AppWindow | undefined;
   const instance = await claimInstance(folders.data, (wish) => {
     if (wish === 'lyrics') return showLyricsWindow(window);
     window?.show();
-    return greeting;
+    return greet();
   });
   if (typeof instance === 'string') {
     console.log(instance);
@@ -63,21 +64,21 @@ export async function runHost(
   const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;
   if (browser) {
-    window = new AppWindow(browser, server.guard.windowEntry, folders.data, machine.warnings.warn);
+    window = new AppWindow(browser, server.guard.inviteWindow(), folders.data, machine.warnings.warn);
     server.guard.expectWindow(window.hasCookie);
   }
   const hadWindow = await Promise.race([window?.closed ?? false, stopped]);
   if (!hadWindow) {
     if (browser) console.log(`${browser} can't open a window here.`);
     else if (options.opensWindow) console.log('No Chromium, Chrome, Edge or Brave was found to open a window with.');
-    const invitation = `Open QOR in a browser: ${server.guard.entrance}`;
-    console.log(invitation);
-    greeting = `${greeting} ${invitation}`;
+    const invite = () => `Open QOR in a browser: ${server.guard.invite()}`;
+    console.log(invite());
+    greet = () => `${RUNNING} ${invite()}`;
     await stopped;
   }
 
   // From now on another start waits for the end of this one.
-  greeting = null;
+  greet = () => null;
   await window?.close();
   await server.close();
   await machine.loginBrowsers.closeAll();

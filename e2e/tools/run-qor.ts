@@ -2,6 +2,7 @@ import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { askInstance } from '../../host/instance';
 import { findBrowser } from '../../host/window/find-browser';
 
 export interface RunningQor {
@@ -45,12 +46,15 @@ export function runQor(
   return { process: host, folder, output: () => output, ended };
 }
 
-/** The address that a host without a window prints. */
+/** What a start prints while a host without a window runs: an address that works once. */
 export async function printedAddress(qor: RunningQor): Promise<string> {
-  return until(
-    () => /http:\S+/.exec(qor.output())?.[0],
-    () => `no address: ${qor.output()}`,
-  );
+  const complaint = () => `no address: ${qor.output()}`;
+  await until(() => addressIn(qor.output()), complaint);
+  return until(async () => addressIn(await askInstance(qor.folder, 'window')), complaint);
+}
+
+export function addressIn(output: string): string | undefined {
+  return /http:\S+/.exec(output)?.[0];
 }
 
 /** A PATH on which "chromium" is the real one without a screen, remotely controlled. */

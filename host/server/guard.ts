@@ -5,8 +5,11 @@ import type { WindowEntry } from '../window/window';
 
 const ENTRANCE = '/enter';
 const WAITING_ROOM = '/wait';
+const TICKET = 'ticket';
 
 /**
+ * A ticket lets in whoever brings it, once: everybody on this machine can read with what address a browser was started.
+ *
  * Any page of any site can send requests to a loopback port, and browsers give a cookie to every port of a host.
  * So who enters gets two things: a pass in a cookie, which is good for the page's files and no more, and the secret
  * that opens the bridge, in the storage of QOR's own origin.
@@ -14,33 +17,34 @@ const WAITING_ROOM = '/wait';
 export class Guard {
   readonly #secret = randomBytes(32).toString('base64url');
   readonly #pass = randomBytes(32).toString('base64url');
+  readonly #tickets = new Set<string>();
   readonly #host: string;
   readonly #passCookie: string;
-  /** Brings the secret to the entrance for QOR's own window, and is deleted there. */
-  readonly #secretCookie: string;
+  /** Brings a ticket to the entrance for QOR's own window, and is deleted there. */
+  readonly #ticketCookie: string;
   #windowHasCookie: Promise<void> = Promise.resolve();
 
   constructor(port: number) {
     this.#host = `127.0.0.1:${port}`;
     this.#passCookie = `qor-${port}`;
-    this.#secretCookie = `qor-${port}-secret`;
+    this.#ticketCookie = `qor-${port}-ticket`;
   }
 
   get origin(): string {
     return `http://${this.#host}`;
   }
 
-  /** The address that opens QOR in any browser of the person who started it. */
-  get entrance(): string {
-    return `${this.origin}${ENTRANCE}?${SECRET}=${this.#secret}`;
+  /** An address that opens QOR in any browser of the person who started it. */
+  invite(): string {
+    return `${this.origin}${ENTRANCE}?${TICKET}=${this.#newTicket()}`;
   }
 
   /**
-   * For the browser that this program starts. Everybody on this machine can read how a program was started, so the
-   * address holds no secret, and the cookie comes another way. The browser waits at the address until it has it.
+   * For the browser that this program starts. Its address holds no ticket, for others could be quicker to use it: a
+   * cookie brings it another way. The browser waits at the address until it has it.
    */
-  get windowEntry(): WindowEntry {
-    return { address: this.origin + WAITING_ROOM, cookie: { name: this.#secretCookie, value: this.#secret } };
+  inviteWindow(): WindowEntry {
+    return { address: this.origin + WAITING_ROOM, cookie: { name: this.#ticketCookie, value: this.#newTicket() } };
   }
 
   /** Has the window that this program opens wait for its cookie. */
@@ -56,9 +60,10 @@ export class Guard {
       await this.#windowHasCookie;
       response.writeHead(303, { location: ENTRANCE }).end();
     } else if (pathname === ENTRANCE) {
-      const given = searchParams.get(SECRET) ?? cookieOf(request, this.#secretCookie);
-      if (isSame(given, this.#secret)) this.#handOver(response);
-      else refuse(response);
+      const ticket = searchParams.get(TICKET) ?? cookieOf(request, this.#ticketCookie);
+      const isInvited = request.method === 'GET' && this.#tickets.delete(ticket);
+      if (isInvited || this.#isSecret(searchParams)) this.#handOver(response);
+      else turnAway(response);
     } else {
       return false;
     }
@@ -78,23 +83,58 @@ export class Guard {
   allowsSocket(request: IncomingMessage): boolean {
     // Browsers always name the origin of a socket; who doesn't is no page of ours.
     const isOwnPage = request.headers.origin === this.origin && this.isOwn(request);
-    return isOwnPage && isSame(targetOf(request).searchParams.get(SECRET) ?? '', this.#secret);
+    return isOwnPage && this.#isSecret(targetOf(request).searchParams);
+  }
+
+  #isSecret(query: URLSearchParams): boolean {
+    return isSame(query.get(SECRET) ?? '', this.#secret);
+  }
+
+  #newTicket(): string {
+    const ticket = randomBytes(32).toString('base64url');
+    this.#tickets.add(ticket);
+    return ticket;
   }
 
   #handOver(response: ServerResponse): void {
-    const nonce = randomBytes(16).toString('base64');
-    response.writeHead(200, {
-      'content-type': 'text/html; charset=utf-8',
-      'cache-control': 'no-store',
-      'content-security-policy': `default-src 'none'; script-src 'nonce-${nonce}'; frame-ancestors 'none'`,
-      'set-cookie': [
-        `${this.#passCookie}=${this.#pass}; Path=/; HttpOnly; SameSite=Strict`,
-        `${this.#secretCookie}=; Path=/; Max-Age=0`,
-      ],
-    });
-    response.end(`<!doctype html><meta name="color-scheme" content="light dark"><title>QOR</title>
-      <script nonce="${nonce}">localStorage.setItem('${SECRET}', '${this.#secret}'); location.replace('/');</script>`);
+    response.setHeader('set-cookie', [
+      `${this.#passCookie}=${this.#pass}; Path=/; HttpOnly; SameSite=Strict`,
+      `${this.#ticketCookie}=; Path=/; Max-Age=0`,
+    ]);
+    sendPage(response, 200, `localStorage.setItem('${SECRET}', '${this.#secret}'); location.replace('/');`);
   }
+}
+
+/** A browser that was let in before still knows the secret, and gets another pass for it. */
+function turnAway(response: ServerResponse): void {
+  const script = `
+    fetch('${ENTRANCE}?${SECRET}=' + localStorage.getItem('${SECRET}')).then(({ ok }) => {
+      if (ok) location.replace('/');
+      else document.querySelector('main').hidden = false;
+    });`;
+  const text = `
+    <h1>This link has been used</h1>
+    <p>It works only once. Start QOR again: the one that runs goes on, and you get a new link.</p>
+    <p>If it was not you who used it, end QOR first. Somebody else on this computer may have read the link.</p>`;
+  sendPage(response, 403, script, text);
+}
+
+function sendPage(response: ServerResponse, status: number, script: string, text = ''): void {
+  const nonce = randomBytes(16).toString('base64');
+  const policy = `default-src 'none'; connect-src 'self'; script-src 'nonce-${nonce}'; style-src 'nonce-${nonce}'`;
+  response.writeHead(status, {
+    'content-type': 'text/html; charset=utf-8',
+    'cache-control': 'no-store',
+    'content-security-policy': `${policy}; frame-ancestors 'none'`,
+  });
+  response.end(`<!doctype html>
+    <html lang="en">
+    <meta name="color-scheme" content="light dark">
+    <meta name="viewport" content="width=device-width">
+    <title>QOR</title>
+    <style nonce="${nonce}">main { max-width: 32rem; margin: 20vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui }</style>
+    <main hidden>${text}</main>
+    <script nonce="${nonce}">${script}</script>`);
 }
 
 export function refuse(response: ServerResponse): void {

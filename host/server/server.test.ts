@@ -19,9 +19,9 @@ beforeAll(async () => {
   await writeFile(`${test.folder}/cover.png`, 'a picture');
   server = await HostServer.start({ machine: test.machine, pageFolder: test.folder });
   mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
-  bridgePath = `/bridge${new URL(server.guard.entrance).search}`;
-  const entered = await ask(server.guard.entrance.replace(server.guard.origin, ''), {});
-  cookie = String(entered.headers['set-cookie']).split(';')[0] ?? '';
+  const entrance = await fetch(server.guard.invite());
+  bridgePath = `/bridge?secret=${/'secret', '(.+?)'/.exec(await entrance.text())?.[1]}`;
+  cookie = entrance.headers.getSetCookie()[0]?.split(';')[0] ?? '';
 });
 
 afterAll(async () => {
@@ -95,8 +95,28 @@ it('gives the page for the pass, the bridge for the secret, and a medium for its
   expect((await ask(`${mediaPath.slice(0, -4)}AAAA`, {})).status).toBe(404);
 });
 
+it('lets in with a ticket once, and then with the secret only', async () => {
+  const [path, other] = [server.guard.invite(), server.guard.invite()].map((address) =>
+    address.replace(server.guard.origin, ''),
+  ) as [string, string];
+  const statuses: number[] = [];
+  for (const [way, headers] of [
+    [path, { host: 'evil.example' }],
+    [path.slice(0, -1), {}],
+    [path, {}],
+    [path, {}],
+    [path, { cookie }],
+    [bridgePath.replace('/bridge', '/enter'), {}],
+    [other, {}],
+  ] as const) {
+    statuses.push((await ask(way, headers)).status);
+  }
+  expect(statuses).toEqual([403, 403, 200, 403, 403, 200, 200]);
+  expect((await connect(path.replace('/enter', '/bridge'), { cookie, origin: server.guard.origin })).code).toBe(403);
+});
+
 it('keeps its secret out of the address of its window, which waits there for its cookie', async () => {
-  const { address, cookie: given } = server.guard.windowEntry;
+  const { address, cookie: given } = server.guard.inviteWindow();
   expect(address).not.toContain(given.value);
   let giveCookie = () => {};
   server.guard.expectWindow(

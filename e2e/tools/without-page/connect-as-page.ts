@@ -3,12 +3,20 @@ import { WebSocket } from 'ws';
 import { socketTransport } from '../../../host/server/socket-transport';
 import { reachHost } from '../../../src/platform/bridge';
 import type { HostPlatform } from '../../../src/platform/platform';
-import { BRIDGE_PATH } from '../../../src/platform/window-seat';
+import { BRIDGE_PATH, SECRET } from '../../../src/platform/window-seat';
 
 /** Takes the page's place at the host that has printed this address. */
 export async function connectAsPage(address: string): Promise<{ host: HostPlatform; socket: WebSocket }> {
-  const { origin, search } = new URL(address);
-  const socket = new WebSocket(origin + BRIDGE_PATH + search, { origin });
+  const { origin } = new URL(address);
+  const socket = new WebSocket(`${origin}${BRIDGE_PATH}?${SECRET}=${await secretAt(address)}`, { origin });
   await once(socket, 'open');
   return { host: await reachHost(socketTransport(socket)), socket };
+}
+
+/** What the entrance puts into a browser's storage. */
+async function secretAt(address: string): Promise<string> {
+  const entrance = await (await fetch(address)).text();
+  const [, secret] = new RegExp(`'${SECRET}', '(.+?)'`).exec(entrance) ?? [];
+  if (!secret) throw new Error(`No way in: ${entrance}`);
+  return secret;
 }
