@@ -45,14 +45,10 @@ function ask(path: string, headers: Record<string, string>) {
 function connect(path: string, headers: Record<string, string>): Promise<{ socket: WebSocket; code: number }> {
   return new Promise((resolve) => {
     const socket = new WebSocket(server.guard.origin.replace('http', 'ws') + path, { headers });
-    let timer: NodeJS.Timeout;
-    const end = (code: number) => {
-      clearTimeout(timer);
-      resolve({ socket, code });
-    };
-    socket.on('open', () => {
-      timer = setTimeout(() => end(0), 100);
-    });
+    const end = (code: number) => resolve({ socket, code });
+    // A host that closes it answers no ping.
+    socket.on('open', () => socket.ping());
+    socket.on('pong', () => end(0));
     socket.on('close', end);
     socket.on('unexpected-response', (_request, response) => end(response.statusCode ?? -1));
     socket.on('error', () => {});
