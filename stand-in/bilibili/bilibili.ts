@@ -132,8 +132,12 @@ function searchEntry(song: Song, keyword: string): object {
   };
 }
 
-/** The old number of the zone of music still answers, with a list that no longer changes. */
-function ranking({ query }: StandInRequest): object {
+/**
+ * Risk control turns away whoever comes from the home page. The old number of the zone of music still answers, with a
+ * list that no longer changes.
+ */
+function ranking({ query, headers }: StandInRequest): object {
+  if (headers.referer === 'https://www.bilibili.com/') return { code: -352, message: '-352' };
   if (query.get('rid') === '3') return success({ list: songs.slice(-5).map(rankingEntry) });
   if (query.get('rid') !== '1003') return { code: -400, message: '请求错误' };
   return success({ list: songs.toSorted((a, b) => b.playCount - a.playCount).map(rankingEntry) });

@@ -30,10 +30,10 @@ export class BilibiliApi {
     schema: S,
     path: string,
     query: HttpFields,
-    authHeaders?: RequestHeaders | null,
+    headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
-    const headers = withCookie(await this.#visitorCookie.get(), authHeaders);
-    return readData(schema, await askBilibili(this.#client, BILIBILI_API + path, { query, headers }));
+    const options = { query, headers: withCookie(await this.#visitorCookie.get(), headers) };
+    return readData(schema, await askBilibili(this.#client, BILIBILI_API + path, options));
   }
 
   /** For the paths that refuse a query without the signature of the web player. */
@@ -41,11 +41,11 @@ export class BilibiliApi {
     schema: S,
     path: string,
     query: HttpFields,
-    authHeaders?: RequestHeaders | null,
+    headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
     const ask = async () => {
       const [key] = await Promise.all([this.#signingKey.get(), this.#visitorCookie.get()]);
-      return this.get(schema, path, signQuery(query, key, this.#clock.now()), authHeaders);
+      return this.get(schema, path, signQuery(query, key, this.#clock.now()), headers);
     };
     try {
       return await ask();
@@ -73,8 +73,8 @@ export class BilibiliApi {
   }
 }
 
-function withCookie(visitor: string, authHeaders?: RequestHeaders | null): RequestHeaders {
-  const headers = new Headers(authHeaders ?? {});
+function withCookie(visitor: string, others?: RequestHeaders | null): RequestHeaders {
+  const headers = new Headers(others ?? {});
   const login = headers.get('cookie');
   headers.set('cookie', login ? `${visitor}; ${login}` : visitor);
   return Object.fromEntries(headers);

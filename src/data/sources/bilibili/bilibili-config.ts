@@ -16,6 +16,8 @@ export const REFRESH_PUBLIC_KEY =
 
 /** The zone whose ranking is the music chart. Its former number 3 still answers, with a list that no longer changes. */
 export const MUSIC_ZONE = '1003';
+/** The charts' own page. Risk control refuses them to whoever comes from the home page. */
+export const CHARTS_PAGE = `${BILIBILI_SITE}/v/popular/rank/all`;
 
 const shortenedBase64 = (text: string) => btoa(text).slice(0, -2);
 

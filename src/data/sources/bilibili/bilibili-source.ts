@@ -28,7 +28,7 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BilibiliApi } from './bilibili-api';
-import { MUSIC_ZONE } from './bilibili-config';
+import { CHARTS_PAGE, MUSIC_ZONE } from './bilibili-config';
 import { fetchFavorites } from './bilibili-favorites';
 import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
@@ -155,7 +155,8 @@ export class BilibiliSource
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
     const query = { rid: chart, type: 'all' };
-    return rankedTracks(await this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', query));
+    const headers = { Referer: CHARTS_PAGE };
+    return rankedTracks(await this.#api.getSigned(rankingSchema, '/x/web-interface/ranking/v2', query, headers));
   }
 
   parseTrackId(link: string): string | null {
