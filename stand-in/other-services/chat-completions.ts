@@ -4,6 +4,9 @@ import type { Route, StandInRequest, StandInResponse } from '../route';
 /** What to enter in the settings of AI lyrics matching. */
 export const chatService = { endpoint: 'https://chat.example.com/v1', apiKey: 'sk-stand-in', model: 'stand-in-mini' };
 
+/** Thinks before it answers, and lets nobody set its temperature. */
+export const REASONING_MODEL = 'stand-in-reasoning';
+
 /** An OpenAI-compatible service whose model knows the invented songs. */
 export const chatCompletionRoutes: readonly Route[] = [
   { method: 'POST', host: 'chat.example.com', path: '/v1/chat/completions', answer: complete },
@@ -18,9 +21,13 @@ function complete({ headers, body }: StandInRequest): StandInResponse {
   if (headers.authorization !== `Bearer ${chatService.apiKey}`) {
     return refusal(401, 'invalid_api_key', 'Incorrect API key provided.');
   }
-  const { model, messages } = JSON.parse(body);
-  if (model !== chatService.model) {
+  const { model, messages, temperature = 1 } = JSON.parse(body);
+  if (![chatService.model, REASONING_MODEL].includes(model)) {
     return refusal(404, 'model_not_found', `The model \`${model}\` does not exist or you do not have access to it.`);
+  }
+  if (model === REASONING_MODEL && temperature !== 1) {
+    const message = `Unsupported value: 'temperature' does not support ${temperature} with this model. Only the default (1) value is supported.`;
+    return refusal(400, 'unsupported_value', message, 'temperature');
   }
   const question: Question = JSON.parse(messages.at(-1).content);
   const answer = question.candidates ? choose(question) : readTitle(question);
@@ -29,8 +36,8 @@ function complete({ headers, body }: StandInRequest): StandInResponse {
   return { body: { object: 'chat.completion', model, choices: [{ index: 0, message, finish_reason: 'stop' }] } };
 }
 
-function refusal(status: number, code: string, message: string): StandInResponse {
-  return { status, body: { error: { message, type: 'invalid_request_error', param: null, code } } };
+function refusal(status: number, code: string, message: string, param: string | null = null): StandInResponse {
+  return { status, body: { error: { message, type: 'invalid_request_error', param, code } } };
 }
 
 function readTitle({ title }: Question): object {

@@ -1,11 +1,19 @@
 import * as v from 'valibot';
 import type { HttpClient } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
 import type { LyricsAiConfig } from './lyrics-ai-config';
 
 const PATH = '/chat/completions';
 const TEMPERATURE = 0.1;
 /** A timer that is set for longer rings at once. */
 const LONGEST_TIMER_MS = 2 ** 31 - 1;
+
+/** How servers refuse a field. Their answers have many forms, but all of them name it. */
+const REFUSED_FIELD_STATUSES: readonly (number | null)[] = [400, 422];
+/** The field with a number is no complaint, but a request that the answer quotes. */
+const temperatureComplaintRegex = /\btemperature\b(?!\\?"\s*:\s*\d)/i;
+/** The endpoints and models that turned out to keep a temperature of their own, as those that reason do. */
+const withOwnTemperature = new Set<string>();
 
 const reply = v.object({ choices: v.looseTuple([v.object({ message: v.object({ content: v.string() }) })]) });
 
@@ -27,12 +35,35 @@ export async function postOpenAiChatCompletion(
     { role: 'user', content: userContent },
   ];
   const timeoutMs = Math.min(timeoutSeconds * 1000, LONGEST_TIMER_MS);
-  const { body } = await client.postJson(
-    normalizeOpenAiChatCompletionsEndpoint(endpoint),
-    { model, temperature: TEMPERATURE, messages },
-    { headers: { authorization: `Bearer ${apiKey}` }, connectTimeoutMs: timeoutMs, receiveTimeoutMs: timeoutMs },
-  );
+  const options = {
+    headers: { authorization: `Bearer ${apiKey}` },
+    connectTimeoutMs: timeoutMs,
+    receiveTimeoutMs: timeoutMs,
+  };
+  const address = normalizeOpenAiChatCompletionsEndpoint(endpoint);
+  const ask = (temperature?: number) => client.postJson(address, { model, temperature, messages }, options);
+  const { body } = await askAtTemperature(`${address} ${model}`, ask);
   return readJson(reply, body)?.choices[0].message.content ?? null;
+}
+
+async function askAtTemperature<T>(asked: string, ask: (temperature?: number) => Promise<T>): Promise<T> {
+  if (withOwnTemperature.has(asked)) return ask();
+  try {
+    return await ask(TEMPERATURE);
+  } catch (error) {
+    if (!isTemperatureRefused(error)) throw error;
+    const answer = await ask();
+    withOwnTemperature.add(asked);
+    return answer;
+  }
+}
+
+function isTemperatureRefused(error: unknown): boolean {
+  return (
+    error instanceof HttpClientError &&
+    REFUSED_FIELD_STATUSES.includes(error.status) &&
+    temperatureComplaintRegex.test(error.answer?.body ?? '')
+  );
 }
 
 /** The JSON in a model's answer, which may stand in a code fence. Null when it has another form. */
