@@ -35,11 +35,17 @@ function neteaseLyrics({ query }: StandInRequest): StandInResponse {
   return {
     body: {
       code: 200,
-      lrc: { lyric: song.lyrics.length > 0 ? lrc(song, 'text') : PURE_MUSIC },
+      lrc: { lyric: song.lyrics.length > 0 ? neteaseLrc(song) : PURE_MUSIC },
       tlyric: { lyric: lrc(song, 'translation') },
       romalrc: { lyric: '' },
     },
   };
+}
+
+/** Some songs are stamped with a colon before the hundredths. */
+function neteaseLrc(song: Song): string {
+  const text = lrc(song, 'text');
+  return song.netease.id % 3 === 0 ? text.replace(/^(\[\d+:\d+)\./gm, '$1:') : text;
 }
 
 function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
@@ -51,7 +57,7 @@ function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
     'music.search.SearchCgiService/DoSearchForQQMusicDesktop': () => ({
       body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } },
     }),
-    'music.musichallSong.PlayLyricInfo/GetPlayLyricInfo': () => qqMusicLyrics(param.songMID),
+    'music.musichallSong.PlayLyricInfo/GetPlayLyricInfo': () => qqMusicLyrics(param),
   };
   const answer = answers[`${module}/${method}`];
   return { body: { code: 0, req: answer ? { code: 0, data: answer() } : { code: 500_001 } } };
@@ -67,10 +73,11 @@ function qqMusicSong(song: Song): object {
   };
 }
 
-function qqMusicLyrics(mid: string): object {
-  const song = songs.find(({ qqMusic }) => qqMusic.mid === mid);
+/** The translation stays empty for whoever doesn't ask for it. */
+function qqMusicLyrics({ songMID, trans }: { readonly songMID: string; readonly trans?: number }): object {
+  const song = songs.find(({ qqMusic }) => qqMusic.mid === songMID);
   const encode = (text: string) => Buffer.from(text.replaceAll("'", '&apos;')).toString('base64');
-  return song ? { lyric: encode(lrc(song, 'text')), trans: encode(lrc(song, 'translation')) } : {};
+  return song ? { lyric: encode(lrc(song, 'text')), trans: trans === 1 ? encode(lrc(song, 'translation')) : '' } : {};
 }
 
 function searchLrclib({ query }: StandInRequest): StandInResponse {

@@ -8,7 +8,8 @@ it.each([
   ['[01:30.50][01:02.03]Chorus\n[00:75.00]x', ['62030 Chorus', '75000 x', '90500 Chorus']],
   ['Hi [00:05.00]A [00:06.00] B', ['5000 B', '6000 B']],
   ['\uFEFF[00:01.00]\u0085a b\u0085\r\n[00:02.00]\u0085\r\n', ['1000 a b']],
-  ['[00:12]a\n[00:12:34]b\n[123:00.00]c\n[00:12.3456]d\n[ar:Someone]\n[00:05.00]', undefined],
+  ['[00:00.00] 作词 : Mira\n[00:04:31]Hello', ['0 作词 : Mira', '4310 Hello']],
+  ['[00:12]a\n[123:00.00]c\n[00:12.3456]d\n[ar:Someone]\n[00:05.00]', undefined],
 ])('reads %j', (lrc, lines) => {
   expect(LrcParser.parse(lrc, null)?.lines.map(({ timestampMs, text }) => `${timestampMs} ${text}`)).toEqual(lines);
 });

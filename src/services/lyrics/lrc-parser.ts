@@ -13,7 +13,8 @@ export interface ParsedLyrics {
   readonly isSynced: boolean;
 }
 
-const timestampRegex = /\[(\d{1,2}):(\d{2})\.(\d{2,3})\]/g;
+/** NetEase has a colon before the fraction in the sung lines of some songs. */
+const timestampRegex = /\[(\d{1,2}):(\d{2})[.:](\d{2,3})\]/g;
 /** `String.trim` would leave U+0085. */
 const visibleRegex = /[^\s\u0085](?:.*[^\s\u0085])?/s;
 

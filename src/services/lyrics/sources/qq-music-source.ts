@@ -77,7 +77,7 @@ export class QQMusicSource {
   /** The texts without the song's names. Null when there are none; it fails when they can't be had. */
   async getLyricsResult(mid: string): Promise<LyricsResult | null> {
     log.debug(`Fetching QQMusic lyrics for ${mid}`);
-    const param = { songMID: mid, songID: 0 };
+    const param = { songMID: mid, songID: 0, trans: 1 };
     const { data } = await this.#call('GetPlayLyricInfo', 'music.musichallSong.PlayLyricInfo', param);
     const texts = v.parse(lyricsData, data);
     if (!texts) log.warning('QQMusic lyrics API returned no lyric data');
