@@ -75,16 +75,17 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
   const { control } = qor.standIn;
   const page = await qor.open();
   await openLogin(page, NETEASE);
-  control.fail = { '/weapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
+  control.fail = { '/eapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
   await page.getByRole('tab', { name: 'QR Code Login' }).click();
   await page.getByText('请切换其他登录方式').waitFor();
 
-  control.fail = { '/weapi/login/qrcode/unikey': 503 };
+  control.fail = { '/eapi/login/qrcode/unikey': 503 };
   await page.getByRole('button', { name: 'Regenerate' }).click();
   await page.getByRole('status').getByText('QR code expired').waitFor();
-  await page.getByRole('button', { name: 'Regenerate' }).waitFor();
 
-  await page.getByRole('tab', { name: 'Web Login' }).click();
+  control.fail = { '/eapi/login/qrcode/unikey': { body: { code: 8821, message: '请切换其他登录方式' } } };
+  await page.getByRole('button', { name: 'Regenerate' }).click();
+  await page.getByRole('button', { name: 'Use web login' }).click();
   await page.getByRole('button', { name: 'Paste cookies instead' }).click();
   await page.getByRole('textbox', { name: 'Cookies' }).fill('__csrf=1');
   await page.keyboard.press('Enter');

@@ -15,6 +15,7 @@ export interface NeteasePlaylist {
 
 type Parameters = Readonly<Record<string, string | undefined>>;
 type Answer = (parameters: Parameters, request: StandInRequest) => object;
+type WholeAnswer = (parameters: Parameters, request: StandInRequest) => StandInResponse;
 
 const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
 const EAPI_KEY = 'e82ckenh8dichen8';
@@ -23,8 +24,7 @@ const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
 const WEAPI_KNOWN_KEY = 'A'.repeat(16);
 const AUDIO_HOST = 'm701.music.126.net';
 const MEMBERSHIP_FEE = 1;
-/** Stands for the key of the latest login code, which a poll names in a form that only the service can read. */
-const QR_CODE = 'netease';
+const tooRisky = { code: 8821, message: '需要行为验证码验证' };
 const listener = { userId: 41_001, nickname: '海边的听众' };
 const editor = { userId: 41_002, nickname: 'Lighthouse Radio' };
 const service = { userId: 1, nickname: '网易云音乐' };
@@ -145,17 +145,12 @@ export const neteaseRoutes: readonly Route[] = [
   },
   { method: 'POST', host: 'music.163.com', path: '/weapi/v3/song/detail', answer: weapi(answerWithKnownKey) },
   { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: answerLinuxapi },
-  { method: 'POST', host: 'interface3.music.163.com', path: '/eapi/*', answer: answerEapi },
-  {
-    method: 'POST',
-    host: 'music.163.com',
-    path: '/weapi/login/qrcode/unikey',
-    answer: weapi(({ control }) => {
-      control.qrPolls[QR_CODE] = 0;
-      return { body: { code: 200, unikey: crypto.randomUUID() } };
-    }),
-  },
-  { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/client/login', answer: weapi(pollQrCode) },
+  { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/*', answer: weapi(() => ({ body: tooRisky })) },
+  eapiRoute('login/qrcode/unikey', qrLogin(createQrCode)),
+  eapiRoute('login/qrcode/client/login', qrLogin(pollQrCode)),
+  eapiRoute('*', (parameters, request) => ({
+    body: answerPath(request.path.replace('/eapi/', ''), parameters, request),
+  })),
   { method: 'GET', host: AUDIO_HOST, path: '/*', answer: answerSound },
   {
     method: 'GET',
@@ -190,11 +185,20 @@ function answerLinuxapi(request: StandInRequest): StandInResponse {
   return { body: answerPath(new URL(call.url).pathname.replace('/api/', ''), asTexts(call.params), request) };
 }
 
-function answerEapi(request: StandInRequest): StandInResponse {
-  const [path = '', text = '', signature] = decrypt(plainParameters(request).params, EAPI_KEY).split('-36cd479b6b5-');
-  const expected = createHash('md5').update(`nobody${path}use${text}md5forencrypt`).digest('hex');
-  if (signature !== expected || path !== request.path.replace('/eapi/', '/api/')) return { body: { code: 400 } };
-  return { body: answerPath(path.replace('/api/', ''), asTexts(JSON.parse(text)), request) };
+function eapiRoute(path: string, answer: WholeAnswer): Route {
+  return {
+    method: 'POST',
+    host: 'interface3.music.163.com',
+    path: `/eapi/${path}`,
+    answer(request) {
+      const [signed = '', text = '', signature] = decrypt(plainParameters(request).params, EAPI_KEY).split(
+        '-36cd479b6b5-',
+      );
+      const expected = createHash('md5').update(`nobody${signed}use${text}md5forencrypt`).digest('hex');
+      const isSigned = signature === expected && signed === request.path.replace('/eapi/', '/api/');
+      return isSigned ? answer(asTexts(JSON.parse(text)), request) : { body: { code: 400 } };
+    },
+  };
 }
 
 /** Checks the form of a body that only the service can read. */
@@ -228,9 +232,21 @@ function asTexts(parameters: Readonly<Record<string, unknown>>): Parameters {
   );
 }
 
-function pollQrCode({ control }: StandInRequest): StandInResponse {
-  const polls = control.qrPolls[QR_CODE] ?? 0;
-  control.qrPolls[QR_CODE] = polls + 1;
+/** Only the desktop client's way of logging in is let pass. */
+function qrLogin(answer: WholeAnswer): WholeAnswer {
+  return (parameters, request) => (parameters.type === '3' ? answer(parameters, request) : { body: tooRisky });
+}
+
+function createQrCode(_parameters: Parameters, { control }: StandInRequest): StandInResponse {
+  const unikey = crypto.randomUUID();
+  control.qrPolls[unikey] = 0;
+  return { body: { code: 200, unikey } };
+}
+
+function pollQrCode({ key = '' }: Parameters, { control }: StandInRequest): StandInResponse {
+  const polls = control.qrPolls[key];
+  if (polls === undefined) return { body: { code: 800, message: '二维码不存在或已过期' } };
+  control.qrPolls[key] = polls + 1;
   const state = control.qr === 'auto' ? (['waiting', 'scanned'] as const)[polls] : control.qr;
   if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
   if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };

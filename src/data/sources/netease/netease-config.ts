@@ -12,6 +12,9 @@ export const NETEASE_HOSTS: ShortLinkHosts = {
 export const NETEASE_VISITOR_COOKIE =
   'os=pc; osver=Microsoft-Windows-10-Professional-build-10586-64bit; appver=2.7.1.198277; channel=netease; __csrf=; MUSIC_U=';
 
+/** The desktop client's way to log in by QR code. The site's own, 1, is mostly refused as too risky. */
+export const NETEASE_QR_LOGIN_TYPE = 3;
+
 /** Named as the sender's in requests about the account's playlists, which the service may refuse from abroad. */
 export const NETEASE_CLIENT_ADDRESS = '118.88.88.88';
 

@@ -1,3 +1,4 @@
+import { WordedError } from '../../../core/errors/worded-error';
 import type { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import type { Clock, Timer } from '../../../platform/clock';
@@ -15,6 +16,11 @@ export interface QrCodeData {
 export interface QrCodePollResult {
   readonly status: QrCodeStatus;
   readonly message?: string;
+}
+
+/** The service answers, but makes no code. */
+export class QrCodeRefusal extends WordedError {
+  override readonly name = 'QrCodeRefusal';
 }
 
 /** A service that logs in whoever scans a code with its app. */

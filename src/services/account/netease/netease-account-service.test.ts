@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import type { Failure } from '../../../../stand-in/failures';
 import { openTestAccounts } from '../../../../testing/test-accounts';
 
-const POLL = '/weapi/login/qrcode/client/login';
+const POLL = '/eapi/login/qrcode/client/login';
 const STATUS = '/api/nuser/account/get';
 
 it('follows a code from waiting to a login that names the person', async () => {

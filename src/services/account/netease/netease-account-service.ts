@@ -1,12 +1,16 @@
 import * as v from 'valibot';
-import { WordedError } from '../../../core/errors/worded-error';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
 import type { AccountUpdate } from '../../../data/repositories/account-repository';
 import { count, text } from '../../../data/sources/answer-fields';
 import type { RequestHeaders } from '../../../data/sources/capabilities';
-import { NETEASE_ORIGIN, NETEASE_VISITOR_COOKIE } from '../../../data/sources/netease/netease-config';
+import {
+  NETEASE_EAPI_ORIGIN,
+  NETEASE_ORIGIN,
+  NETEASE_QR_LOGIN_TYPE,
+  NETEASE_VISITOR_COOKIE,
+} from '../../../data/sources/netease/netease-config';
 import { NeteaseCrypto } from '../../../data/sources/netease/netease-crypto';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Clock } from '../../../platform/clock';
@@ -14,7 +18,14 @@ import type { Http, HttpTextResponse } from '../../../platform/http';
 import type { Stream } from '../../../state/stream';
 import { type AccountAnswer, AccountService } from '../account-service';
 import { parseCookieText, parseSetCookieHeaders } from '../cookies';
-import { MISSING_COOKIES, type QrCodeData, type QrCodePollResult, type QrLogin, QrPoll } from '../login/qr-login';
+import {
+  MISSING_COOKIES,
+  type QrCodeData,
+  type QrCodePollResult,
+  QrCodeRefusal,
+  type QrLogin,
+  QrPoll,
+} from '../login/qr-login';
 import { readJson } from '../read-json';
 import { type LoginStores, StoredLogin } from '../stored-login';
 import {
@@ -65,8 +76,8 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
   }
 
   async generateQrCode(): Promise<QrCodeData> {
-    const { code, unikey, message } = readJson(qrCodeSchema, await this.#postToQrApi('unikey', { type: 1 }));
-    if (code !== 200 || !unikey) throw new WordedError(`Failed to generate QR code: ${message || code}`);
+    const { code, unikey, message } = readJson(qrCodeSchema, await this.#postToQrApi('unikey'));
+    if (code !== 200 || !unikey) throw new QrCodeRefusal(`Failed to generate QR code: ${message || code}`);
     return { url: `${NETEASE_ORIGIN}/login?codekey=${unikey}`, qrcodeKey: unikey };
   }
 
@@ -95,7 +106,7 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
   }
 
   async #askAboutQrCode(unikey: string, isCancelled: () => boolean): Promise<QrCodePollResult> {
-    const response = await this.#postToQrApi('client/login', { type: 1, key: unikey });
+    const response = await this.#postToQrApi('client/login', { key: unikey });
     const { code, cookie, message } = readJson(pollSchema, response);
     if (code === QR_EXPIRED) return { status: 'expired' };
     if (QR_TOO_RISKY.includes(code)) return { status: 'refused', message };
@@ -108,8 +119,9 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
     return isAccepted ? { status: 'success' } : { status: 'expired', message: 'Invalid login status' };
   }
 
-  #postToQrApi(path: string, parameters: HttpFields): Promise<HttpTextResponse> {
-    const url = `${NETEASE_ORIGIN}/weapi/login/qrcode/${path}?csrf_token=`;
-    return this.#client.postForm(url, NeteaseCrypto.weapi(parameters));
+  #postToQrApi(path: string, parameters: HttpFields = {}): Promise<HttpTextResponse> {
+    const payload = { type: NETEASE_QR_LOGIN_TYPE, ...parameters };
+    const fields = NeteaseCrypto.eapi(`/api/login/qrcode/${path}`, payload);
+    return this.#client.postForm(`${NETEASE_EAPI_ORIGIN}/eapi/login/qrcode/${path}`, fields);
   }
 }

@@ -4,7 +4,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import { Logger } from '../../../../../core/logging/logger';
 import { toastServiceProvider } from '../../../../../core/toasts/toast-service';
 import { useTexts } from '../../../../../i18n/use-texts';
-import type { QrCodePollResult, QrLogin } from '../../../../../services/account/login/qr-login';
+import { type QrCodePollResult, QrCodeRefusal, type QrLogin } from '../../../../../services/account/login/qr-login';
 import { useContainer } from '../../../../../state/react';
 import type { Unsubscribe } from '../../../../../state/stream';
 import { QR_CARD_SIZE, QrLoginCard } from './qr-login-card';
@@ -51,7 +51,7 @@ export function QrLoginTab({ service, waitingText, tellsWhyExpired, onLoginSucce
       },
       (error: unknown) => {
         if (isLeft) return;
-        setResult({ status: 'expired' });
+        setResult({ status: error instanceof QrCodeRefusal ? 'refused' : 'expired' });
         toasts.showFailure(log, error);
       },
     );
