@@ -27,11 +27,15 @@ export const account: Texts['account'] = {
   windowNoBrowser: 'The login window needs Chrome, Edge or Chromium, and none was found.',
   windowFailed: 'The login window could not be opened.',
   openWindow: 'Open login window',
+  googleMayRefuse:
+    'Google may refuse a login in that window and say that the browser may not be secure. Then paste the cookies of your own browser instead.',
   pasteCookies: 'Paste cookies instead',
   cookies: 'Cookies',
   cookiesNotAccepted: 'The service did not confirm these cookies.',
   pasteCookiesHint: ({ site }) =>
     `Log in to ${site} in your own browser and open its developer tools (F12). Under Network, choose a request to that site and copy its Cookie header.`,
+  pastePrivateCookiesHint: ({ site }) =>
+    `Log in to ${site} in a private window of your own browser and open its developer tools (F12). Under Network, choose a request to that site and copy its Cookie header. Then close the private window: while it stays open, the cookies soon expire.`,
   cookiesMissing: ({ names }) => `These cookies are missing: ${names}`,
   playlists: 'Playlists',
   selectPlaylists: 'Select Playlists',

@@ -27,11 +27,14 @@ export const account = {
   windowNoBrowser: '登录窗口需要 Chrome、Edge 或 Chromium，但未找到。',
   windowFailed: '无法打开登录窗口。',
   openWindow: '打开登录窗口',
+  googleMayRefuse: 'Google 可能会拒绝在该窗口中登录，并提示浏览器可能不安全。此时请改为粘贴你自己浏览器中的 Cookie。',
   pasteCookies: '改为粘贴 Cookie',
   cookies: 'Cookie',
   cookiesNotAccepted: '该平台未确认这些 Cookie。',
   pasteCookiesHint: ({ site }: Values<'site'>) =>
     `在你的浏览器中登录 ${site} 并打开开发者工具（F12）。在“网络”中选择发往该网站的请求，复制其 Cookie 请求头。`,
+  pastePrivateCookiesHint: ({ site }: Values<'site'>) =>
+    `在你的浏览器中打开无痕窗口，登录 ${site} 并打开开发者工具（F12）。在“网络”中选择发往该网站的请求，复制其 Cookie 请求头。然后关闭该无痕窗口：窗口若一直开着，这些 Cookie 很快就会失效。`,
   cookiesMissing: ({ names }: Values<'names'>) => `缺少以下 Cookie：${names}`,
   playlists: '歌单',
   selectPlaylists: '选择歌单',

@@ -27,11 +27,14 @@ export const account: Texts['account'] = {
   windowNoBrowser: '登入視窗需要 Chrome、Edge 或 Chromium，但未找到。',
   windowFailed: '無法開啟登入視窗。',
   openWindow: '開啟登入視窗',
+  googleMayRefuse: 'Google 可能會拒絕在該視窗中登入，並提示瀏覽器可能不安全。此時請改為貼上你自己瀏覽器中的 Cookie。',
   pasteCookies: '改為貼上 Cookie',
   cookies: 'Cookie',
   cookiesNotAccepted: '該平台未確認這些 Cookie。',
   pasteCookiesHint: ({ site }) =>
     `在你的瀏覽器中登入 ${site} 並開啟開發人員工具（F12）。在「網路」中選擇傳往該網站的請求，複製其 Cookie 標頭。`,
+  pastePrivateCookiesHint: ({ site }) =>
+    `在你的瀏覽器中開啟無痕視窗，登入 ${site} 並開啟開發人員工具（F12）。在「網路」中選擇傳往該網站的請求，複製其 Cookie 標頭。然後關閉該無痕視窗：視窗若一直開著，這些 Cookie 很快就會失效。`,
   cookiesMissing: ({ names }) => `缺少以下 Cookie：${names}`,
   playlists: '歌單',
   selectPlaylists: '選擇歌單',

@@ -13,6 +13,8 @@ export interface WebLogin {
   /** The site whose cookies are the login. */
   readonly siteUrl: string;
   readonly requiredCookies: readonly string[];
+  /** Google may refuse the login window, and soon replaces the cookies of a window that stays open. */
+  readonly isAtGoogle?: boolean;
   /** Whether somebody who has logged in may arrive there. No other page is read. */
   isLandingPage(url: string): boolean;
   /** False when the page holds no login yet. */

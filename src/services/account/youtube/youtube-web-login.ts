@@ -19,6 +19,7 @@ export class YouTubeWebLogin implements WebLogin {
   readonly startUrl = YOUTUBE_SIGN_IN;
   readonly siteUrl = YOUTUBE_ORIGIN;
   readonly requiredCookies = REQUIRED_YOUTUBE_COOKIES;
+  readonly isAtGoogle = true;
   readonly #service: YouTubeAccountService;
   readonly #clock: Clock;
 

@@ -13,6 +13,7 @@ const log = new Logger('PastedCookies');
 export function PastedCookiesForm({ login, onLoginSuccess }: { login: WebLogin; onLoginSuccess: () => void }) {
   const t = useTexts();
   const isShown = useIsShown();
+  const hint = login.isAtGoogle ? t.account.pastePrivateCookiesHint : t.account.pasteCookiesHint;
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string | null>(null);
   const [isBusy, setIsBusy] = useState(false);
@@ -36,7 +37,7 @@ export function PastedCookiesForm({ login, onLoginSuccess }: { login: WebLogin; 
   return (
     <Stack component="form" spacing={2} onSubmit={(event) => void submit(event)} sx={{ width: 1 }}>
       <Typography variant="body2" color="textSecondary">
-        {t.account.pasteCookiesHint({ site: new URL(login.siteUrl).hostname })}
+        {hint({ site: new URL(login.siteUrl).hostname })}
       </Typography>
       <TextField
         autoFocus

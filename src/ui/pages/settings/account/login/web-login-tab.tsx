@@ -54,7 +54,14 @@ export function WebLoginTab({ platform, login, onLoginSuccess }: WebLoginTabProp
       {wantsToPaste || status === 'noBrowser' ? (
         <PastedCookiesForm login={login} onLoginSuccess={onLoginSuccess} />
       ) : (
-        <Button onClick={() => setWantsToPaste(true)}>{t.account.pasteCookies}</Button>
+        <>
+          {login.isAtGoogle && (
+            <Typography variant="body2" color="textSecondary" align="center">
+              {t.account.googleMayRefuse}
+            </Typography>
+          )}
+          <Button onClick={() => setWantsToPaste(true)}>{t.account.pasteCookies}</Button>
+        </>
       )}
     </Stack>
   );
