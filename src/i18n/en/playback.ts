@@ -57,7 +57,7 @@ export const audioSettings: Texts['audioSettings'] = {
     title: 'Playback Authentication',
     subtitle: 'Use logged-in account credentials only when a source needs them for playback.',
     bilibiliDescription: 'Keep off unless playback needs member or private-content access.',
-    youtubeDescription: 'Keep off unless playback needs account-only access.',
+    youtubeDescription: 'Only reads the details of account-only videos. Those videos do not play.',
     neteaseDescription: 'Enabled by default for VIP and account-restricted tracks.',
   },
   secureStorageUnavailable: {

@@ -29,7 +29,7 @@ export const userGuide: Texts['userGuide'] = {
     speed: 'Playback Speed',
     speedDesc: 'Adjust playback speed in fullscreen player',
     positionMemory: 'Position Memory',
-    positionMemoryDesc: 'Long videos (>10 min) automatically save position, resume on next play',
+    positionMemoryDesc: 'The queue goes on where you left it, after a restart or a temporary song',
     tempPlay: 'Temporary Play',
     tempPlayDesc: 'Tap a song in search/playlist to play temporarily, auto-restores original queue when done',
   },
@@ -38,7 +38,7 @@ export const userGuide: Texts['userGuide'] = {
     sources: 'Supported Sources',
     sourcesDesc: 'Search Bilibili, YouTube, or Netease individually, or use All for mixed results',
     sortFilter: 'Sort & Filter',
-    sortFilterDesc: 'Sort by relevance, views, date, or comments',
+    sortFilterDesc: 'Sort by relevance, views, or date',
     liveFilter: 'Live Room Filter',
     liveFilterDesc: 'Bilibili search supports filtering live rooms (all/offline/online)',
     multiP: 'Multi-Part Expand',
@@ -96,7 +96,7 @@ export const userGuide: Texts['userGuide'] = {
   appUpdate: {
     title: 'App Updates',
     checkUpdate: 'Check for Updates',
-    checkUpdateDesc: 'Settings → About → Check for Updates, fetches latest version from GitHub',
+    checkUpdateDesc: 'Settings → About → Check for Updates, looks for a newer version on GitHub',
     autoInstall: 'Auto Install',
     autoInstallDesc: 'Android auto-installs APK after download, Windows auto-replaces on update',
   },
@@ -106,7 +106,7 @@ export const userGuide: Texts['userGuide'] = {
       'Enter mix:<YouTube video id> in playlist import, for example mix:dvgZkm1xWPE, to create a YouTube Mix playlist',
     authImport: 'Use login state for private content',
     authImportDesc:
-      'When importing Bilibili, YouTube, or Netease playlists, signed-in accounts can enable "Use login state to import"',
+      'When importing Bilibili, YouTube, or Netease playlists, signed-in accounts can enable "Import with login credentials"',
     importAutoRefresh: 'Auto-refresh imported playlists',
     importAutoRefreshDesc:
       'Edit an imported playlist to set a refresh interval for remote playlists that keep changing',
@@ -114,7 +114,7 @@ export const userGuide: Texts['userGuide'] = {
       'Audio Quality lets you choose quality level, YouTube format priority, and audio-only vs muxed stream priority',
     authForPlay: 'Playback can use login state',
     authForPlayDesc:
-      'Audio settings can let stream resolution use platform login credentials for content that needs sign-in or membership access',
+      'Audio settings can let playback use your Bilibili or NetEase login for content that needs sign-in or membership access',
     queueNowPlayingJump: 'Queue quick jump',
     queueNowPlayingJumpDesc: 'On the Queue page, tap the "Now playing #N" banner to jump to the current track',
     lyricsTitle: 'Lyrics & Desktop Lyrics',
@@ -129,8 +129,7 @@ export const userGuide: Texts['userGuide'] = {
     lyricsAi: 'AI lyrics matching',
     lyricsAiDesc: 'After setting an API endpoint, AI can parse video titles or help choose from candidate lyrics',
     desktopLyrics: 'Desktop lyrics window',
-    desktopLyricsDesc:
-      'Desktop can open a separate lyrics window with transparent, single-line/full, offset, and style controls',
+    desktopLyricsDesc: 'Desktop can open a separate lyrics window with single-line/full, offset, and style controls',
     downloadSync: 'Sync local files after download',
     downloadSyncDesc:
       'The Downloaded page can rescan the download folder and reconnect files that were moved manually or already exist',

@@ -57,7 +57,7 @@ export const audioSettings = {
     title: '播放认证',
     subtitle: '仅在音源播放需要登录凭证时使用账号状态。',
     bilibiliDescription: '除非需要大会员或私有内容播放，否则建议关闭。',
-    youtubeDescription: '除非需要账号限定内容播放，否则建议关闭。',
+    youtubeDescription: '仅用于读取账号限定视频的详情，这些视频无法播放。',
     neteaseDescription: '默认开启，用于 VIP 或账号受限歌曲。',
   },
   secureStorageUnavailable: {

@@ -57,7 +57,7 @@ export const audioSettings: Texts['audioSettings'] = {
     title: '播放認證',
     subtitle: '僅在音源播放需要登入憑證時使用帳號狀態。',
     bilibiliDescription: '除非需要大會員或私人內容播放，否則建議關閉。',
-    youtubeDescription: '除非需要帳號限定內容播放，否則建議關閉。',
+    youtubeDescription: '僅用於讀取帳號限定影片的詳情，這些影片無法播放。',
     neteaseDescription: '預設開啟，用於 VIP 或帳號受限歌曲。',
   },
   secureStorageUnavailable: {
