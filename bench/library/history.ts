@@ -1,12 +1,16 @@
+import { playHistorySchema } from '../../src/data/database/schemas/play-history-schema';
+import { PlayHistory } from '../../src/data/models/play-history';
 import { measureInQor } from '../tools/prepared-library';
 import { median, type Print } from '../tools/timing';
 import { fillLargeLibrary } from './library';
 
 const ROUNDS = 7;
 const FRAME_LIMIT_MS = 32;
+const FEW_TRACKS = 8;
 
-/** The history's page over 100,000 plays, in a real browser. */
+/** The home page after many plays of few tracks, then the history's page over 100,000 plays, in a real browser. */
 export async function benchHistory(print: Print): Promise<void> {
+  for (const plays of [500, 30_000]) print(await timeHome(plays));
   await measureInQor(
     ({ database }) => fillLargeLibrary(database),
     async (page) => {
@@ -25,6 +29,29 @@ export async function benchHistory(print: Print): Promise<void> {
       );
     },
   );
+}
+
+async function timeHome(count: number): Promise<string> {
+  const times: number[] = [];
+  await measureInQor(
+    async ({ database }) => {
+      const now = database.now().getTime();
+      const plays = Array.from({ length: count }, (_, index) => {
+        const sourceId = `played-${index % FEW_TRACKS}`;
+        const playedAt = new Date(now - index * 300_000);
+        return new PlayHistory({ sourceId, sourceType: 'youtube', title: sourceId, playedAt });
+      });
+      await database.collection(playHistorySchema).putMany(plays);
+    },
+    async (page) => {
+      for (let round = 0; round < ROUNDS; round += 1) {
+        await page.goto(new URL('/', page.url()).href);
+        await page.getByRole('heading', { name: 'Recently Played' }).waitFor();
+        times.push(await page.evaluate(() => performance.now()));
+      }
+    },
+  );
+  return `home page after ${count} plays of ${FEW_TRACKS} tracks: ${median(times).toFixed(0)} ms`;
 }
 
 /** Runs in the page. */

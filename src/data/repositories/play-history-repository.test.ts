@@ -1,5 +1,6 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
+import { Collection } from '../database/collection';
 import { playHistorySchema } from '../database/schemas/play-history-schema';
 import { PlayHistory } from '../models/play-history';
 import { Track } from '../models/track';
@@ -71,10 +72,14 @@ it('finds the tracks played last behind many plays of one', async () => {
   const { db, clock } = await openTestDatabase();
   const plays = Array.from({ length: 12 }, (_, index) => play(`${index}`, clock.now()));
   const repeated = Array.from({ length: 60 }, () => play('again', clock.now()));
-  await db.collection(playHistorySchema).putMany([...plays, ...repeated]);
+  // The last one is older than the others, as after the import of a backup.
+  await db.collection(playHistorySchema).putMany([...plays, ...repeated, play('again', new Date(0))]);
 
+  const query = vi.spyOn(Collection.prototype, 'query');
   const recent = await new PlayHistoryRepository(db).getRecentHistoryDistinct();
 
+  // The home page waits for it, so it must not read its way through a long history.
+  expect(query).toHaveBeenCalledOnce();
   expect(recent.map(({ title }) => title)).toEqual(['again', '11', '10', '9', '8', '7', '6', '5', '4', '3']);
   expect(recent[0]?.id).toBe(72);
 });

@@ -11,9 +11,13 @@ import type { Track } from '../models/track';
 
 const snapshotSize = 1000;
 const recentTracks = 10;
-const pageSize = 50;
 /** Plays of the same millisecond: the later one has the higher id. */
 const newestFirst = 'playedAt DESC, id DESC';
+/** The plays that no later one of their track follows. SQLite looks for them from the newest on, until it has enough. */
+const lastPlays = `
+  SELECT id FROM PlayHistory AS play
+  WHERE id = (SELECT id FROM PlayHistory WHERE trackKey = play.trackKey ORDER BY ${newestFirst} LIMIT 1)
+  ORDER BY ${newestFirst} LIMIT ?`;
 
 export const playHistoryRepositoryProvider = provider(
   'playHistoryRepository',
@@ -79,17 +83,7 @@ export class PlayHistoryRepository {
   }
 
   /** The last play of each of the tracks that played last. */
-  async getRecentHistoryDistinct(): Promise<PlayHistory[]> {
-    const recent = new Map<string, PlayHistory>();
-    let page: PlayHistory[];
-    let offset = 0;
-    do {
-      page = await this.#plays.query({ orderBy: newestFirst, limit: pageSize, offset });
-      for (const play of page) {
-        if (recent.size < recentTracks && !recent.has(play.trackKey)) recent.set(play.trackKey, play);
-      }
-      offset += pageSize;
-    } while (recent.size < recentTracks && page.length === pageSize);
-    return [...recent.values()];
+  getRecentHistoryDistinct(): Promise<PlayHistory[]> {
+    return this.#plays.query({ where: `id IN (${lastPlays})`, parameters: [recentTracks], orderBy: newestFirst });
   }
 }

@@ -17,7 +17,10 @@ export const playHistorySchema = collectionSchema<PlayHistory>({
     playedAt: date,
   },
   computed: ({ trackKey, formattedDuration }) => ({ trackKey, formattedDuration }),
-  columns: { playedAt: 'plain', trackKey: 'indexed', durationMs: 'plain' },
-  // Statistics are summed from this index alone, without a look at the rows.
-  companions: ['CREATE INDEX IF NOT EXISTS PlayHistory_times ON PlayHistory (playedAt, durationMs)'],
+  columns: { playedAt: 'plain', trackKey: 'plain', durationMs: 'plain' },
+  companions: [
+    // Statistics and the tracks that played last are read from these alone, without a look at the rows.
+    'CREATE INDEX IF NOT EXISTS PlayHistory_plays ON PlayHistory (playedAt, trackKey, durationMs)',
+    'CREATE INDEX IF NOT EXISTS PlayHistory_tracks ON PlayHistory (trackKey, playedAt)',
+  ],
 });
