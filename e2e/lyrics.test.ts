@@ -128,6 +128,12 @@ it('changes from cover to lyrics by a long press, and follows a line that is cli
   await lineOf(page, 3).dispatchEvent('contextmenu');
   await expect.poll(() => shareOfHeight(3)).toBeCloseTo(0.35, 1);
   await untilCurrent(page, 3);
+
+  // The title needs two lines there, and leaves little room above it.
+  await page.setViewportSize({ width: 320, height: 480 });
+  const list = await lyricsIn(page).boundingBox();
+  const title = await player.getByRole('heading').boundingBox();
+  expect((list?.y ?? 0) + (list?.height ?? 0)).toBeLessThan(title?.y ?? 0);
 });
 
 it('shows the lyrics and their window when the details of the track fail to load', async ({ qor }) => {

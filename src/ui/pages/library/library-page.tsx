@@ -102,7 +102,11 @@ function CreateButton({ onClick }: { onClick: () => void }) {
   const { newPlaylist } = t.library.main;
   if (useWindowClass() === 'compact') return <ToolButton label={newPlaylist} Icon={AddIcon} onClick={onClick} />;
   return (
-    <Button startIcon={<AddIcon />} onClick={onClick} sx={{ mx: 1, px: 2, ...TONAL }}>
+    <Button
+      startIcon={<AddIcon />}
+      onClick={onClick}
+      sx={{ mx: 1, px: 2, whiteSpace: 'nowrap', flexShrink: 0, ...TONAL }}
+    >
       {newPlaylist}
     </Button>
   );

@@ -47,7 +47,7 @@ export function MediaSection({ lyrics, onSwitch }: MediaSectionProps) {
           data-switch
           sx={{
             position: 'absolute',
-            right: 'max(8px, 50% - 50cqh + 8px)',
+            right: lyrics ? 8 : 'max(8px, 50% - 50cqh + 8px)',
             bottom: 8,
             borderRadius: '50%',
             bgcolor: 'surfaceContainerHighest',

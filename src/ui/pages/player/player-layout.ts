@@ -3,10 +3,10 @@ import { useWatch } from '../../../state/react';
 import { WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { useFromWindowSize } from '../../theme/use-window-width';
 
-/** A phone on its side: the controls stand beside the cover. */
-export const FLAT = '@media (max-height: 479px) and (min-width: 480px)';
-
 const LOWEST_WIDE = 520;
+
+/** A phone on its side, or a window as low: the controls stand beside the cover. */
+export const FLAT = `@media (max-height: ${LOWEST_WIDE - 1}px) and (min-width: 480px)`;
 
 /** One column, the same in a wide window, or lyrics beside it. */
 export type PlayerLayoutMode = 'narrow' | 'wideSingle' | 'wideSplit';

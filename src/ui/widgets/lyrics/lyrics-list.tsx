@@ -42,6 +42,11 @@ const LOOKS = {
   scrollbarGutter: 'stable both-edges',
   '&:not(:hover)': { scrollbarColor: 'transparent transparent' },
   '&:focus-visible': { outlineOffset: -2 },
+  // As padding, these would keep the list from being lower than both of them.
+  '&::before, &::after': { content: '""', display: 'block' },
+  // Where the list is low, the first line comes earlier, though not under the offset bar.
+  '&::before': { height: 'min(var(--top), max(56px, 35%))' },
+  '&::after': { height: 'var(--bottom)' },
   '& > *': {
     all: 'unset',
     display: 'block',
@@ -97,8 +102,10 @@ export function LyricsList({ lyrics, currentIndex, actions, clock, colors, paddi
   useLayoutEffect(() => follow('jumpTo'), [lines, width, height, padding.top]);
 
   const style: CSSProperties & Record<`--${string}`, string> = {
-    padding: `${padding.top}px ${padding.side}px ${padding.bottom}px`,
+    padding: `0 ${padding.side}px`,
     fontSize: sizes.main,
+    '--top': `${padding.top}px`,
+    '--bottom': `${padding.bottom}px`,
     '--sub-size': `${sizes.sub}px`,
     '--line-padding': `${padding.line}px`,
     '--current': colors.current.main,
