@@ -5,6 +5,7 @@ import { runHost } from '../../host/run-host';
 import { defaultDataFolder } from '../../host/storage/folders';
 import { audioFile } from '../music/audio';
 import { songs } from '../music/songs';
+import { spotifyPlaylistLink } from '../other-services/playlist-links';
 import { startStandIn } from '../server';
 import { downloadFavorites } from './demo-downloads';
 import { fillLibrary } from './demo-library';
@@ -26,6 +27,10 @@ async function demonstrate(): Promise<void> {
       await downloadFavorites(options.dataFolder, standIn, builtFolder);
     }
     console.log(`The services' stand-in answers at ${standIn.url}`);
+    const [playlist] = standIn.control.playlists.youtube;
+    console.log('The library can import these playlists:');
+    console.log(`  https://www.youtube.com/playlist?list=${playlist?.id}`);
+    console.log(`  ${spotifyPlaylistLink}`);
     const { rewriteUrl, lookUpHost, repository } = standIn;
     await runHost(options, { builtFolder, rewriteUrl, lookUpHost, repository });
   } finally {

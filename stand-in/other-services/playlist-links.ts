@@ -11,6 +11,8 @@ const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
 const RARE_SPOTIFY_PLAYLIST = 'qorPlaylist00000000010';
 const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
 
+export const spotifyPlaylistLink = `https://open.spotify.com/playlist/${SPOTIFY_PLAYLIST}`;
+
 const rareSong = { uri: 'spotify:track:qorRare', title: 'Fjordlys', subtitle: 'Ylva', duration: 187_000 };
 
 /** Playlists that other people share from QQ Music and Spotify. */
@@ -24,7 +26,7 @@ export const playlistLinkRoutes: readonly Route[] = [
   { method: 'GET', host: 'open.spotify.com', path: '/embed/playlist/*', answer: answerSpotify },
   redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${QQ_MUSIC_PLAYLIST}&hosteuin=`),
   redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${SPOTIFY_PLAYLIST}`),
-  redirect('spotify.link', '/*', `https://open.spotify.com/playlist/${SPOTIFY_PLAYLIST}?si=5d1c&nd=1`),
+  redirect('spotify.link', '/*', `${spotifyPlaylistLink}?si=5d1c&nd=1`),
 ];
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
