@@ -106,7 +106,7 @@ export const userGuide = {
     importAutoRefreshDesc: '编辑已导入歌单时可设置刷新间隔，适合跟踪会变动的远程歌单',
     audioSettingsDesc: '在音频质量中可调整音质、YouTube 格式优先级，以及纯音频/混合流优先级',
     authForPlay: '播放也可使用登录状态',
-    authForPlayDesc: '音频设置中可让播放使用 哔哩哔哩 或网易云的登录凭证，处理需要登录或会员权限的内容',
+    authForPlayDesc: '音频设置中可让播放使用哔哩哔哩或网易云的登录凭证，处理需要登录或会员权限的内容',
     queueNowPlayingJump: '队列快速定位',
     queueNowPlayingJumpDesc: '队列页顶部的「正在播放第 N 首」提示条可点击，快速跳转到当前曲目',
     lyricsTitle: '歌词与桌面歌词',

@@ -108,7 +108,7 @@ export const userGuide: Texts['userGuide'] = {
     importAutoRefreshDesc: '編輯已匯入歌單時可設定重新整理間隔，適合追蹤會變動的遠端歌單',
     audioSettingsDesc: '在音訊品質中可調整音質、YouTube 格式優先級，以及純音訊/混合串流優先級',
     authForPlay: '播放也可使用登入狀態',
-    authForPlayDesc: '音訊設定中可讓播放使用 嗶哩嗶哩 或網易雲的登入憑證，處理需要登入或會員權限的內容',
+    authForPlayDesc: '音訊設定中可讓播放使用嗶哩嗶哩或網易雲的登入憑證，處理需要登入或會員權限的內容',
     queueNowPlayingJump: '佇列快速定位',
     queueNowPlayingJumpDesc: '佇列頁頂部的「正在播放第 N 首」提示條可點擊，快速跳轉到目前曲目',
     lyricsTitle: '歌詞與桌面歌詞',
