@@ -15,6 +15,8 @@ import { AppWindow } from './window/window';
 
 const RUNNING = 'QOR is running already.';
 const LYRICS_SHOWN = 'The lyrics window is open.';
+/** With an administrator's rights, a browser on Windows starts itself anew and is lost to the host. */
+const ADVICE = process.platform === 'win32' ? " Start QOR from an ordinary terminal, not an administrator's." : '';
 
 export interface Surroundings {
   /** Where the build put the page and the programs of the host. */
@@ -69,7 +71,7 @@ export async function runHost(
   }
   const hadWindow = await Promise.race([window?.closed ?? false, stopped]);
   if (!hadWindow) {
-    if (browser) console.log(`${browser} can't open a window here.`);
+    if (browser) console.log(`${browser} can't open a window here.${ADVICE}`);
     else if (options.opensWindow) console.log('No Chromium, Chrome, Edge or Brave was found to open a window with.');
     const invite = () => `Open QOR in a browser: ${server.guard.invite()}`;
     console.log(invite());

@@ -12,6 +12,8 @@ const FLAGS = [
   // By itself the browser names only languages that it has a language pack for. English is for whom QOR has no other.
   `--accept-lang=${new Intl.DateTimeFormat().resolvedOptions().locale},en`,
   '--remote-debugging-pipe',
+  // Edge starts itself anew when the system runs it in a compatibility mode, and would lose the pipe.
+  '--edge-skip-compat-layer-relaunch',
   // Chromium does not start as root inside its sandbox, and warns in a bar when it is started without one.
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
