@@ -158,3 +158,18 @@ it('shows the lyrics and their window when the details of the track fail to load
       .waitFor();
   }
 });
+
+it('gives the lyrics window the brightness of the main one, also when that changes', async ({ qor }) => {
+  // Else each window is told that the system is light.
+  const page = await qor.open({ viewport: { width: 1400, height: 900 }, colorScheme: null });
+  await playTide(page);
+  await button(page, 'Show details').click();
+  await button(page, 'Info').click();
+  const lyricsWindow = await popOut(page);
+  const ground = (view: Page) => view.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const light = await ground(page);
+  await expect.poll(() => ground(lyricsWindow)).toBe(light);
+  await page.emulateMedia({ colorScheme: 'dark' });
+  await expect.poll(() => ground(page)).not.toBe(light);
+  await expect.poll(() => ground(lyricsWindow)).toBe(await ground(page));
+});

@@ -25,7 +25,7 @@ export function LyricsWindowApp({ view, controller, clock }: LyricsWindowAppProp
     () => controller.states.value,
   );
   const styles = useMemo(() => createStyleCache('qor-lyrics', view.document.head), [view]);
-  const appTheme = useAppTheme(state, view);
+  const appTheme = useAppTheme(state);
   const theme = useMemo(() => withOverlaysIn(view.document.body, appTheme), [view, appTheme]);
   useEffect(() => {
     view.document.title = t.lyrics.lyrics;

@@ -16,9 +16,9 @@ export function createStyleCache(key: string, head: HTMLElement): EmotionCache {
   return createCache({ key, container: head, ...(nonce ? { nonce } : {}) });
 }
 
-export function useAppTheme({ themeMode, primaryColor, fontFamily }: ThemeChoices, view: Window): Theme {
-  const matchMedia = useMemo(() => view.matchMedia.bind(view), [view]);
-  const prefersDark = useMediaQuery('(prefers-color-scheme: dark)', { noSsr: true, matchMedia });
+/** The system's brightness is asked of the main window: picture-in-picture always says that it is dark. */
+export function useAppTheme({ themeMode, primaryColor, fontFamily }: ThemeChoices): Theme {
+  const prefersDark = useMediaQuery('(prefers-color-scheme: dark)', { noSsr: true });
   const brightness = themeMode === 'system' ? (prefersDark ? 'dark' : 'light') : themeMode;
   return useMemo(
     () => createAppTheme({ brightness, primaryColor: primaryColor === null ? null : hexOf(primaryColor), fontFamily }),
@@ -27,7 +27,7 @@ export function useAppTheme({ themeMode, primaryColor, fontFamily }: ThemeChoice
 }
 
 export function AppThemeScope({ choices, children }: { choices: ThemeChoices; children: ReactNode }) {
-  const theme = useAppTheme(choices, window);
+  const theme = useAppTheme(choices);
   return (
     <CacheProvider value={styles}>
       <ThemeProvider theme={useFaded(theme)}>
