@@ -13,6 +13,7 @@ import { type ThemeChoices, themeProvider } from './providers/settings/theme';
 import { logHostWarnings, logUncaughtError, logUncaughtErrors, startLogFile } from './start-logging';
 import { Container, overrideWithValue } from './state/container';
 import type { Absence } from './ui/start-view';
+import { keepBrowserMenuForText } from './ui/widgets/gestures/browser-menu';
 import { keepPressesSingle } from './ui/widgets/gestures/single-presses';
 
 /** A library that opens within this time needs no sign of progress. */
@@ -28,6 +29,7 @@ let lastTheme: ThemeChoices = new Settings();
 
 logUncaughtErrors();
 keepPressesSingle(window);
+keepBrowserMenuForText(window);
 localeChanges.listen((locale) => {
   document.documentElement.lang = languageTags[locale];
 });

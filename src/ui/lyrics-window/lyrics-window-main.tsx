@@ -3,6 +3,7 @@ import { platformProvider } from '../../platform-provider';
 import { mainWindowHandler, syncLyricsWindow } from '../../providers/lyrics/lyrics-window-sync';
 import { LyricsWindowController } from '../../services/lyrics/window/lyrics-window-controller';
 import type { Container } from '../../state/container';
+import { keepBrowserMenuForText } from '../widgets/gestures/browser-menu';
 import { keepPressesSingle } from '../widgets/gestures/single-presses';
 import { LyricsWindowApp } from './lyrics-window-app';
 
@@ -12,6 +13,7 @@ export function lyricsWindowMain(view: Window, container: Container, requestHide
   const controller = new LyricsWindowController(mainWindowHandler(container, requestHide), clock);
   const stopSync = syncLyricsWindow(container, controller);
   keepPressesSingle(view);
+  keepBrowserMenuForText(view);
 
   const element = view.document.body.appendChild(view.document.createElement('div'));
   element.id = 'root';
