@@ -58,10 +58,10 @@ async function window() {
   return { page };
 }
 
-it('lives as long as its last window: a reload is no closing', async () => {
+it('lives as long as its own window, whatever else the browser shows: a reload is no closing', async () => {
   const qor = start();
   const { page } = await window();
-  await (await page.context().newPage()).close();
+  await page.context().newPage();
   await page.reload();
   await page.getByRole('navigation').waitFor();
   const cache = join(folder, 'window', 'cache');

@@ -27,28 +27,25 @@ export class AppWindow {
   readonly hasCookie: Promise<void>;
   readonly #browser: SteeredBrowser;
   readonly #warn: Warn;
-  readonly #pages = new Set<string>();
+  readonly #cache: string;
+  #targetId: string | undefined;
 
   constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string, warn: Warn) {
     this.#warn = warn;
     const profile = join(dataFolder, 'window');
-    const cache = join(profile, 'cache');
-    const browser = new SteeredBrowser(program, profile, [...FLAGS, `--disk-cache-dir=${cache}`, `--app=${address}`]);
+    this.#cache = join(profile, 'cache');
+    const flags = [...FLAGS, `--disk-cache-dir=${this.#cache}`, `--app=${address}`];
+    const browser = new SteeredBrowser(program, profile, flags);
     this.#browser = browser;
-    let wasOpen = false;
-    this.closed = browser.ended.then(async () => {
-      // No later start could use these copies, nor clear them with the other pictures.
-      await rm(cache, { recursive: true, force: true }).catch((error) => warn(`The cache stays: ${error}`));
-      return wasOpen;
-    });
     browser.on<{ targetInfo: { targetId: string; type: string } }>('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.type !== 'page') return;
-      wasOpen = true;
-      this.#pages.add(targetInfo.targetId);
+      if (targetInfo.type === 'page') this.#targetId ??= targetInfo.targetId;
     });
-    browser.on<{ targetId: string }>('Target.targetDestroyed', ({ targetId }) => {
-      // Some systems keep a browser without windows.
-      if (this.#pages.delete(targetId) && this.#pages.size === 0) browser.tell('Browser.close');
+    this.closed = new Promise((resolve) => {
+      // The browser may live on: some systems keep one without windows, and its keys open others.
+      browser.on<{ targetId: string }>('Target.targetDestroyed', ({ targetId }) => {
+        if (targetId === this.#targetId) resolve(true);
+      });
+      browser.ended.then(() => resolve(this.#targetId !== undefined));
     });
     this.hasCookie = browser.tell('Storage.setCookies', {
       cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
@@ -58,17 +55,15 @@ export class AppWindow {
 
   /** Brings it in front of other windows. */
   show(): void {
-    const [targetId] = this.#pages;
-    if (targetId) this.#browser.tell('Target.activateTarget', { targetId });
+    if (this.#targetId) this.#browser.tell('Target.activateTarget', { targetId: this.#targetId });
   }
 
   /** Answers whether it is open. A page opens windows only after a press, which the browser can feign. */
   async openLyricsWindow(): Promise<boolean> {
-    const [targetId] = this.#pages;
     const browser = this.#browser;
     try {
       const { sessionId } = await browser.ask<{ sessionId: string }>('Target.attachToTarget', {
-        targetId,
+        targetId: this.#targetId,
         flatten: true,
       });
       const call = { expression: `${OPEN_LYRICS_WINDOW}()`, userGesture: true, awaitPromise: true };
@@ -81,7 +76,10 @@ export class AppWindow {
     }
   }
 
-  close(): Promise<void> {
-    return this.#browser.close();
+  /** Ends its browser, with all windows. */
+  async close(): Promise<void> {
+    await this.#browser.close();
+    // No later start could use these copies, nor clear them with the other pictures.
+    await rm(this.#cache, { recursive: true, force: true }).catch((error) => this.#warn(`The cache stays: ${error}`));
   }
 }
