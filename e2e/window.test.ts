@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { dirname, join } from 'node:path';
@@ -70,6 +70,27 @@ it('lives as long as its own window, whatever else the browser shows: a reload i
   expect(await qor.ended).toBe(0);
   expect(existsSync(cache)).toBe(false);
   expect(processesWith(folder)).toEqual([]);
+});
+
+it('opens wide, and then as it was left', async () => {
+  path = await headlessBrowserPath(folder, '--screen-info={1680x1050}');
+  const small = { left: 100, top: 50, width: 1100, height: 700, windowState: 'normal' } as const;
+  const maximized = { windowState: 'maximized' } as const;
+  for (const [expected, left] of [
+    [{ width: 1600, height: 900 }, small],
+    [small, maximized],
+    [maximized, small],
+  ] as const) {
+    const qor = start();
+    const { page } = await window();
+    const session = await page.context().newCDPSession(page);
+    const { windowId, bounds } = await session.send('Browser.getWindowForTarget');
+    expect(bounds).toMatchObject(expected);
+    await session.send('Browser.setWindowBounds', { windowId, bounds: left });
+    await page.close();
+    await qor.ended;
+    await rm(join(folder, 'window', 'DevToolsActivePort'));
+  }
 });
 
 it.each([

@@ -66,7 +66,7 @@ export async function runHost(
   const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;
   if (browser) {
-    window = new AppWindow(browser, server.guard.inviteWindow(), folders.data, machine.warnings.warn);
+    window = await AppWindow.open(browser, server.guard.inviteWindow(), folders.data, machine.warnings.warn);
     server.guard.expectWindow(window.hasCookie);
   }
   const hadWindow = await Promise.race([window?.closed ?? false, stopped]);

@@ -58,11 +58,11 @@ export function addressIn(output: string): string | undefined {
 }
 
 /** A PATH on which "chromium" is the real one without a screen, remotely controlled. */
-export async function headlessBrowserPath(folder: string): Promise<string> {
+export async function headlessBrowserPath(folder: string, flags = ''): Promise<string> {
   const browser = findBrowser();
   if (!browser) throw new Error('No browser found');
   const wrapper = join(folder, 'chromium');
-  await writeFile(wrapper, `#!/bin/sh\nexec "${browser}" --headless=new --remote-debugging-port=0 "$@"\n`);
+  await writeFile(wrapper, `#!/bin/sh\nexec "${browser}" --headless=new --remote-debugging-port=0 ${flags} "$@"\n`);
   await chmod(wrapper, 0o755);
   return folder + delimiter + process.env.PATH;
 }

@@ -2,6 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OPEN_LYRICS_WINDOW } from '../../src/platform/page';
 import type { Warn } from '../system/warnings';
+import { prepareProfile } from './profile';
 import { SteeredBrowser } from './steered-browser';
 
 const FLAGS = [
@@ -30,9 +31,14 @@ export class AppWindow {
   readonly #cache: string;
   #targetId: string | undefined;
 
-  constructor(program: string, { address, cookie }: WindowEntry, dataFolder: string, warn: Warn) {
-    this.#warn = warn;
+  static async open(program: string, entry: WindowEntry, dataFolder: string, warn: Warn): Promise<AppWindow> {
     const profile = join(dataFolder, 'window');
+    await prepareProfile(profile, entry.address).catch((error) => warn(`The window forgets its size: ${error}`));
+    return new AppWindow(program, entry, profile, warn);
+  }
+
+  private constructor(program: string, { address, cookie }: WindowEntry, profile: string, warn: Warn) {
+    this.#warn = warn;
     this.#cache = join(profile, 'cache');
     const flags = [...FLAGS, `--disk-cache-dir=${this.#cache}`, `--app=${address}`];
     const browser = new SteeredBrowser(program, profile, flags);

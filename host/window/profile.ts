@@ -1,0 +1,57 @@
+import { mkdir, readFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { writeWhole } from '../storage/write-whole';
+
+/** Of the many values that a Chromium keeps. */
+interface Preferences {
+  readonly browser?: { readonly app_window_placement?: Placements };
+}
+
+interface Placements {
+  readonly [name: string]: Placements | undefined;
+}
+
+/** Wide enough for everything that QOR can show. On a smaller screen, Chromium fits it in. */
+const FIRST_PLACEMENT = {
+  left: 40,
+  top: 40,
+  right: 1640,
+  bottom: 940,
+  maximized: false,
+  work_area_left: 0,
+  work_area_top: 0,
+  work_area_right: 1920,
+  work_area_bottom: 1080,
+};
+
+/** Writes what a browser reads as it starts: where the window of the app at an address opens. */
+export async function prepareProfile(profileFolder: string, appAddress: string): Promise<void> {
+  const folder = join(profileFolder, 'Default');
+  const path = join(folder, 'Preferences');
+  const preferences = await readPreferences(path);
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const browser = withPlacement(preferences.browser, new URL(appAddress));
+  await writeWhole(path, JSON.stringify({ ...preferences, browser }));
+}
+
+/** From a damaged file, the browser would begin anew too. */
+async function readPreferences(path: string): Promise<Preferences> {
+  try {
+    return JSON.parse(await readFile(path, 'utf8'));
+  } catch {
+    return {};
+  }
+}
+
+/**
+ * Chromium looks for the placement of an app's window under the app's name. When it stores one, it takes the dots in
+ * that name for steps of a path.
+ */
+function withPlacement(browser: Preferences['browser'], { hostname, pathname }: URL): object {
+  const name = `${hostname}_${pathname}`;
+  const placements = browser?.app_window_placement;
+  const opened = placements?.[name];
+  const left = name.split('.').reduce((step, part) => step?.[part], placements);
+  // Without the former, the latter is where a browser has put the window by itself, and that is narrow.
+  return { ...browser, app_window_placement: { [name]: opened ? (left ?? opened) : FIRST_PLACEMENT } };
+}
