@@ -16,6 +16,8 @@ it('sets up the lyrics sources and the chat service, and has them after a reload
 
   await button('AI lyrics matching').click();
   await field('API endpoint').fill(` ${chatService.endpoint} `);
+  // What is typed into one, the browser offers to store.
+  expect(await page.locator('[type=password]').count()).toBe(0);
   await field('API key').fill('sk-wrong');
   await button('Test AI').click();
   await qor.toasts.waitFor('Configure API endpoint, API key, and model first');

@@ -4,6 +4,7 @@ import { writeWhole } from '../storage/write-whole';
 
 /** Of the many values that a Chromium keeps. */
 interface Preferences {
+  readonly autofill?: object;
   readonly browser?: { readonly app_window_placement?: Placements };
 }
 
@@ -24,14 +25,26 @@ const FIRST_PLACEMENT = {
   work_area_bottom: 1080,
 };
 
-/** Writes what a browser reads as it starts: where the window of the app at an address opens. */
-export async function prepareProfile(profileFolder: string, appAddress: string): Promise<void> {
+/**
+ * Writes what a browser reads as it starts: that it offers to keep, to fill in and to translate nothing, and where the
+ * window of the app at an address opens.
+ */
+export async function prepareProfile(profileFolder: string, appAddress?: string): Promise<void> {
   const folder = join(profileFolder, 'Default');
   const path = join(folder, 'Preferences');
   const preferences = await readPreferences(path);
   await mkdir(folder, { recursive: true, mode: 0o700 });
-  const browser = withPlacement(preferences.browser, new URL(appAddress));
-  await writeWhole(path, JSON.stringify({ ...preferences, browser }));
+  await writeWhole(
+    path,
+    JSON.stringify({
+      ...preferences,
+      credentials_enable_service: false,
+      credentials_enable_autosignin: false,
+      autofill: { ...preferences.autofill, profile_enabled: false, credit_card_enabled: false },
+      translate: { enabled: false },
+      ...(appAddress && { browser: withPlacement(preferences.browser, new URL(appAddress)) }),
+    }),
+  );
 }
 
 /** From a damaged file, the browser would begin anew too. */

@@ -4,6 +4,7 @@ import type { LoginWindowFailure } from '../../../src/platform/login-windows';
 import type { Outgoing } from '../../network/outgoing';
 import type { Warn } from '../../system/warnings';
 import { findBrowser } from '../find-browser';
+import { prepareProfile } from '../profile';
 import { SteeredBrowser } from '../steered-browser';
 import { divertRequests } from './divert-requests';
 import { LoginPage } from './login-page';
@@ -57,7 +58,9 @@ export class LoginBrowsers {
   async #newProfile(): Promise<string> {
     await this.#swept;
     await mkdir(this.#profilesFolder, { recursive: true });
-    return mkdtemp(join(this.#profilesFolder, 'profile-'));
+    const profile = await mkdtemp(join(this.#profilesFolder, 'profile-'));
+    await prepareProfile(profile);
+    return profile;
   }
 
   #start(program: string, profile: string) {

@@ -43,7 +43,7 @@ export function AiTitleParsingSettingsDialog(dialog: OpenDialog<never>) {
         <Field
           Icon={KeyOutlinedIcon}
           label={texts.aiApiKey}
-          type="password"
+          isSecret
           helperText={secureStorageUnavailable ? texts.aiApiKeyUnavailable : keyStatus}
           value={fields.apiKey}
           onType={(text) => type('apiKey', text)}
@@ -135,13 +135,14 @@ interface FieldProps {
   readonly placeholder?: string;
   readonly helperText?: string;
   readonly unit?: string;
-  readonly type?: 'password';
+  /** Hidden like a password, but no password field: the browser would offer to store it. */
+  readonly isSecret?: boolean;
   readonly inputMode?: 'url' | 'numeric';
   readonly onType: (text: string) => void;
   readonly onDone: () => void;
 }
 
-function Field({ Icon, unit, inputMode, onType, onDone, ...field }: FieldProps) {
+function Field({ Icon, unit, isSecret, inputMode, onType, onDone, ...field }: FieldProps) {
   return (
     <TextField
       {...field}
@@ -150,7 +151,7 @@ function Field({ Icon, unit, inputMode, onType, onDone, ...field }: FieldProps) 
       onBlur={onDone}
       onKeyDown={({ key, nativeEvent }) => key === 'Enter' && !nativeEvent.isComposing && onDone()}
       slotProps={{
-        htmlInput: { inputMode, spellCheck: false },
+        htmlInput: { inputMode, spellCheck: false, sx: { WebkitTextSecurity: isSecret ? 'disc' : 'none' } },
         input: {
           startAdornment: <LeadingIcon Icon={Icon} />,
           endAdornment: unit && <InputAdornment position="end">{unit}</InputAdornment>,
