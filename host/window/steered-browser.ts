@@ -18,7 +18,8 @@ const FLAGS = [
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
 
-const ENDS_WITHIN_MS = 3000;
+/** One that is killed loses what it has yet to store, such as where its window was. */
+const ENDS_WITHIN_MS = 15_000;
 
 type BrowserMessage =
   | { readonly id: number; readonly result?: unknown; readonly error?: { readonly message: string } }
