@@ -178,6 +178,11 @@ it('takes a new connection after a long silence, in which the old one may have d
   clock.mockRestore();
 });
 
+it('waits as long as it is told to', async () => {
+  const forever = { connectTimeoutMs: Number.POSITIVE_INFINITY, receiveTimeoutMs: Number.POSITIVE_INFINITY };
+  expect((await test.platform.http.text({ url: `${base}/plain`, ...forever })).body).toBe('gone');
+});
+
 it('names each failure without quoting the request', async () => {
   const { http } = test.platform;
   const secret = 'token=hidden';

@@ -2,6 +2,7 @@ import http, { type IncomingMessage } from 'node:http';
 import https from 'node:https';
 import { addAbortSignal } from 'node:stream';
 import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src/platform/http';
+import { LONGEST_WAIT_MS, startTimer } from '../../src/platform/start-timer';
 import type { RewriteUrl } from './diversion';
 
 type Headers = Readonly<Record<string, string>>;
@@ -72,13 +73,14 @@ export class Outgoing {
       let answer: IncomingMessage | undefined;
       // Once there is an answer, whoever reads it is told why it ends.
       const end = (kind: HttpFailureKind, text: string) => (answer ?? outgoing).destroy(httpFailure(kind, text));
-      const connecting = setTimeout(() => end('connectTimeout', 'No connection in time'), request.connectTimeoutMs);
-      const connected = () => clearTimeout(connecting);
+      const connecting = startTimer(request.connectTimeoutMs, () => end('connectTimeout', 'No connection in time'));
+      const connected = () => connecting.cancel();
       outgoing.on('socket', (socket) => {
         if (!socket.connecting) connected();
         else socket.once(url.protocol === 'https:' ? 'secureConnect' : 'connect', connected);
       });
-      outgoing.setTimeout(request.receiveTimeoutMs, () => end('receiveTimeout', 'No answer in time'));
+      const patienceMs = Math.min(request.receiveTimeoutMs, LONGEST_WAIT_MS);
+      outgoing.setTimeout(patienceMs, () => end('receiveTimeout', 'No answer in time'));
       outgoing.on('close', connected);
       outgoing.on('error', (error: NodeJS.ErrnoException) => {
         // The server had closed the connection that was kept from an earlier request.

@@ -1,5 +1,8 @@
+import type { Timer } from '../clock';
+import { LONGEST_WAIT_MS, startTimer } from '../start-timer';
+
 /** Keeps time for the page, whose own timers are slowed while it is hidden. */
-const timers = new Map<number, ReturnType<typeof setTimeout>>();
+const timers = new Map<number, Timer>();
 
 export type ClockCommand =
   | { readonly kind: 'after' | 'every'; readonly id: number; readonly ms: number }
@@ -7,13 +10,21 @@ export type ClockCommand =
 
 self.onmessage = ({ data }: MessageEvent<ClockCommand>) => {
   if (data.kind === 'cancel') {
-    clearTimeout(timers.get(data.id));
+    timers.get(data.id)?.cancel();
     timers.delete(data.id);
     return;
   }
+  const { kind, id, ms } = data;
   const ring = () => {
-    if (data.kind === 'after') timers.delete(data.id);
-    self.postMessage(data.id);
+    if (kind === 'after') timers.delete(id);
+    else if (ms > LONGEST_WAIT_MS) timers.set(id, startTimer(ms, ring));
+    self.postMessage(id);
   };
-  timers.set(data.id, data.kind === 'after' ? setTimeout(ring, data.ms) : setInterval(ring, data.ms));
+  timers.set(id, kind === 'after' || ms > LONGEST_WAIT_MS ? startTimer(ms, ring) : startTicks(ms, ring));
 };
+
+/** Unlike one timer after the other, an interval doesn't fall behind. */
+function startTicks(periodMs: number, ring: () => void): Timer {
+  const ticks = setInterval(ring, periodMs);
+  return { cancel: () => clearInterval(ticks) };
+}

@@ -5,8 +5,6 @@ import type { LyricsAiConfig } from './lyrics-ai-config';
 
 const PATH = '/chat/completions';
 const TEMPERATURE = 0.1;
-/** A timer that is set for longer rings at once. */
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
 
 /** How servers refuse a field. Their answers have many forms, but all of them name it. */
 const REFUSED_FIELD_STATUSES: readonly (number | null)[] = [400, 422];
@@ -34,7 +32,7 @@ export async function postOpenAiChatCompletion(
     { role: 'system', content: systemPrompt },
     { role: 'user', content: userContent },
   ];
-  const timeoutMs = Math.min(timeoutSeconds * 1000, LONGEST_TIMER_MS);
+  const timeoutMs = timeoutSeconds * 1000;
   const options = {
     headers: { authorization: `Bearer ${apiKey}` },
     connectTimeoutMs: timeoutMs,
