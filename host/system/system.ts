@@ -1,14 +1,12 @@
-import { Resolver } from 'node:dns/promises';
 import { sep } from 'node:path';
 import { RpcTarget } from 'capnweb';
 import type { Subscription } from '../../src/platform/subscription';
 import type { FolderListing, Place, System, SystemInformation } from '../../src/platform/system';
 import type { FolderAccess } from '../storage/folder-access';
 import { browse, createFolder, places } from './browse';
+import { type LookUpHost, lookUpHost } from './look-up-host';
 import { openLink } from './open-link';
 import type { Warnings } from './warnings';
-
-export type LookUpHost = (name: string, timeoutMs: number) => Promise<string[]>;
 
 export interface SystemOptions {
   readonly version: string;
@@ -61,16 +59,5 @@ export class HostSystem extends RpcTarget implements System {
 
   grantAccess(path: string): Promise<void> {
     return this.#options.access.grant(path);
-  }
-}
-
-/** Asks the name servers themselves: the system's own look-up can't be cancelled and blocks a thread. */
-async function lookUpHost(name: string, timeoutMs: number): Promise<string[]> {
-  const resolver = new Resolver({ timeout: timeoutMs, tries: 1 });
-  const timer = setTimeout(() => resolver.cancel(), timeoutMs);
-  try {
-    return await Promise.any([resolver.resolve4(name), resolver.resolve6(name)]);
-  } finally {
-    clearTimeout(timer);
   }
 }

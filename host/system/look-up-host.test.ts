@@ -1,0 +1,47 @@
+import { lookup, Resolver } from 'node:dns/promises';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { lookUpHost } from './look-up-host';
+
+vi.mock('node:dns/promises', async (importOriginal) => {
+  const dns = await importOriginal<typeof import('node:dns/promises')>();
+  return { ...dns, lookup: vi.fn(dns.lookup) };
+});
+
+/** As on machines whose name servers Node.js doesn't find. */
+beforeEach(() => {
+  for (const method of ['resolve4', 'resolve6'] as const) {
+    vi.spyOn(Resolver.prototype, method).mockRejectedValue(new Error('queryA ECONNREFUSED'));
+  }
+});
+afterEach(() => vi.restoreAllMocks());
+
+it('finds what requests find, though no name server answers', async () => {
+  expect(await lookUpHost('localhost', 5000)).toContainEqual(expect.stringMatching(/^(127\.0\.0\.1|::1)$/));
+});
+
+it('gives up in time, and has the system look for a name only once meanwhile', async () => {
+  let fail = (_error: Error) => {};
+  vi.mocked(lookup)
+    .mockClear()
+    .mockReturnValue(
+      new Promise((_, reject) => {
+        fail = reject;
+      }),
+    );
+  const isFound = (name: string) =>
+    lookUpHost(name, 20).then(
+      () => true,
+      () => false,
+    );
+  expect(await Promise.all([isFound('a.example'), isFound('a.example'), isFound('b.example')])).toEqual([
+    false,
+    false,
+    false,
+  ]);
+  expect(await isFound('a.example')).toBe(false);
+  expect(vi.mocked(lookup).mock.calls.map(([name]) => name)).toEqual(['a.example', 'b.example']);
+  fail(new Error('ENOTFOUND'));
+  await new Promise((resolve) => setImmediate(resolve));
+  await isFound('a.example');
+  expect(lookup).toHaveBeenCalledTimes(3);
+});
