@@ -34,8 +34,19 @@ const FONTS: Readonly<
 
 /** Null or "" for the system's own font. */
 export function fontStyleOf(storedName: string | null) {
-  const { family, weight = 400, stretch = 'normal' } = FONTS[storedName ?? ''] ?? { family: storedName || SYSTEM_FONT };
+  const {
+    family,
+    weight = 400,
+    stretch = 'normal',
+  } = FONTS[storedName ?? ''] ?? {
+    family: storedName ? quoted(storedName) : SYSTEM_FONT,
+  };
   return { fontFamily: `${family}, ${CHINESE_FONTS}`, fontWeight: weight, fontStretch: stretch };
+}
+
+/** A restored backup may name a font by any text, which must not end the string in the style sheet. */
+function quoted(name: string): string {
+  return `"${name.replace(/["\\\p{Cc}]/gu, (character) => `\\${character.charCodeAt(0).toString(16)} `)}"`;
 }
 
 export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeChoice): Theme {
