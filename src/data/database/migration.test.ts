@@ -106,6 +106,9 @@ it('puts settings back into their range', () => {
       { audioFormatPriority: '', lyricsSourcePriority: '' },
       { audioFormatPriority: 'opus,aac', lyricsSourcePriority: 'netease,qqmusic,lrclib' },
     ],
+    [{ fontFamily: 'x'.repeat(100_000) }, { fontFamily: null }],
+    [{ lyricsSourcePriority: 'gone,' }, { lyricsSourcePriority: 'netease,qqmusic,lrclib' }],
+    [{ lyricsSourcePriority: 'gone,lrclib' }, { lyricsSourcePriority: 'gone,lrclib' }],
     [
       { homeRankingSourcePriority: ' netease,bilibili,other,netease' },
       { homeRankingSourcePriority: 'netease,bilibili,youtube' },

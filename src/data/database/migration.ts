@@ -1,6 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import { PlayQueue } from '../models/play-queue';
 import {
+  lyricsSources,
   normalizeDisabledHomeRankingSources,
   normalizeHomeRankingSourcePriority,
   Settings,
@@ -113,6 +114,8 @@ const ranges = [
   { field: 'radioRefreshIntervalMinutes', from: 1, to: Number.POSITIVE_INFINITY, fallback: 5 },
 ] as const;
 
+const LONGEST_FONT_NAME = 200;
+
 /** Changes the record, which the caller stores. */
 export function repairSettingsInvariants(settings: Settings): void {
   for (const { field, from, to, fallback } of ranges) {
@@ -121,8 +124,13 @@ export function repairSettingsInvariants(settings: Settings): void {
   // The mode of this code is gone.
   if (settings.lyricsAiTitleParsingModeIndex === 1) settings.lyricsAiTitleParsingModeIndex = 0;
 
+  // It stands in nearly every rule of the style sheet, and a text of some 100 kB there keeps the window white.
+  if ((settings.fontFamily?.length ?? 0) > LONGEST_FONT_NAME) settings.fontFamily = null;
+
   settings.audioFormatPriority ||= 'opus,aac';
-  settings.lyricsSourcePriority ||= 'netease,qqmusic,lrclib';
+  // With none that QOR knows, there would be no lyrics, and nothing in the settings to bring them back.
+  const hasLyricsSource = settings.lyricsSourcePriorityList.some((source) => lyricsSources.includes(source));
+  if (!settings.lyricsSourcePriority || !hasLyricsSource) settings.lyricsSourcePriorityList = lyricsSources;
   for (const sourceId of ['bilibili', 'youtube', 'netease']) {
     const entry = settings.sourceSettings.find((candidate) => candidate.sourceId === sourceId);
     if (!entry?.streamPriority.trim()) settings.setStreamPriorityFor(sourceId, settings.streamPriorityFor(sourceId));

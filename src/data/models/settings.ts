@@ -37,6 +37,7 @@ const defaultStreamPriorities: Readonly<Record<string, readonly StreamType[]>> =
   netease: ['audioOnly'],
 };
 
+export const lyricsSources: readonly string[] = ['netease', 'qqmusic', 'lrclib'];
 export const homeRankingSources: readonly string[] = ['bilibili', 'youtube', 'netease'];
 
 /** How one service is played. */
@@ -203,7 +204,7 @@ export class Settings {
   }
 
   get lyricsSourcePriorityList(): string[] {
-    if (this.lyricsSourcePriority === '') return ['netease', 'qqmusic', 'lrclib'];
+    if (this.lyricsSourcePriority === '') return [...lyricsSources];
     return splitList(this.lyricsSourcePriority).filter((source) => source !== '');
   }
 
