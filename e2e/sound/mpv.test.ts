@@ -251,6 +251,6 @@ it('survives a crash of the engine', async () => {
 
 it('says how to get libmpv where it is missing', async () => {
   const bare = await openTestPlatform({ audioEngine: { processFile, mpvOptions: { 'no-such-option': '' } } });
-  await expect(bare.platform.audioEngines?.start(() => {})).rejects.toThrow(/apt-get install|brew install|winget/);
+  await expect(bare.platform.audioEngines?.start(() => {})).rejects.toThrow(/apt-get install libmpv2/);
   await bare.close();
 });

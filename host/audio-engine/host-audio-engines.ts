@@ -9,10 +9,10 @@ import type { Warn } from '../system/warnings';
 import { EngineFeed } from './engine-feed';
 import type { DriverEvent, EngineCommand, EngineReport, EngineRequest } from './engine-messages';
 
-const INSTALL_COMMANDS: Partial<Record<NodeJS.Platform, string>> = {
-  linux: 'sudo apt-get install libmpv2',
-  darwin: 'brew install mpv',
-  win32: 'winget install mpv',
+const INSTALL_HINTS: Partial<Record<NodeJS.Platform, string>> = {
+  linux: 'Install it: sudo apt-get install libmpv2',
+  darwin: 'Install it: brew install mpv',
+  win32: 'Put libmpv-2.dll, which the mpv-dev archives hold, into a folder of the PATH.',
 };
 
 export interface AudioEngineOptions {
@@ -218,6 +218,6 @@ function untilStarted(engine: ChildProcess): Promise<void> {
 }
 
 function missingEngine(reason: string): string {
-  const command = INSTALL_COMMANDS[process.platform];
-  return `QOR was started with --audio=mpv, but libmpv can't be used.${command ? ` Install it: ${command}` : ''}\n${reason}`;
+  const hint = INSTALL_HINTS[process.platform] ?? '';
+  return `QOR was started with --audio=mpv, but libmpv can't be used. ${hint}\n${reason}`;
 }
