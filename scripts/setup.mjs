@@ -8,8 +8,10 @@ import { fileURLToPath } from 'node:url';
 
 export const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 
-/** Compiled packages belong to a version of Node.js. */
-const ABI_STAMP = 'node_modules/.qor-node-abi';
+/** What the packages were installed for: some are compiled, and npm leaves out those that don't fit. */
+const INSTALL_STAMP = 'node_modules/.qor-installed-for';
+const THIS_MACHINE = `Node.js ${process.version}, ${process.platform}, ${process.arch}`;
+const RECOMMENDED_NODE = 24;
 const BUILD_STAMP = 'dist/.built-from';
 const BUILT_FROM = [
   'src',
@@ -25,15 +27,22 @@ const BUILT_FROM = [
 
 /** Installs the packages of the lock file unless they are there. */
 export function ensurePackages() {
-  const [major, minor] = process.versions.node.split('.').map(Number);
-  if (major < 20 || (major === 20 && minor < 19)) {
-    console.error(`QOR needs Node.js 20.19 or newer. This is ${process.versions.node}.`);
+  if (!isNodeSupported()) {
+    console.error(
+      `QOR doesn't run on Node.js ${process.versions.node}: install Node.js ${RECOMMENDED_NODE} from https://nodejs.org, or at least 22.12 or 20.19.`,
+    );
     process.exit(1);
   }
-  if (arePackagesInstalled() && read(ABI_STAMP) === process.versions.modules) return;
+  if (arePackagesInstalled() && read(INSTALL_STAMP) === THIS_MACHINE) return;
   console.log('Installing packages. The first time this takes a minute or two …');
   installPackages();
-  writeFileSync(join(projectFolder, ABI_STAMP), process.versions.modules);
+  writeFileSync(join(projectFolder, INSTALL_STAMP), THIS_MACHINE);
+}
+
+/** As the bundler wants it, and `engines` in package.json says. */
+function isNodeSupported() {
+  const [major, minor] = process.versions.node.split('.').map(Number);
+  return (major === 20 && minor >= 19) || (major === 22 && minor >= 12) || major > 22;
 }
 
 function installPackages() {
@@ -54,7 +63,13 @@ function installPackages() {
 function explainInstallFailure(output) {
   const missing = output.includes('gyp ERR!') ? missingBuildTools(output) : [];
   if (missing.length === 0) return output;
-  return `SQLite's ready binary could not be fetched from github.com, and building it needs ${missing.join(', ')}. Allow the one or install the other, then start again.`;
+  const tools = missing.join(', ');
+  if (!output.includes('No prebuilt binaries found')) {
+    return `SQLite's ready binary could not be fetched from github.com, and building it needs ${tools}. Allow the one or install the other, then start again.`;
+  }
+  const major = Number.parseInt(process.versions.node, 10);
+  const otherNode = major === RECOMMENDED_NODE ? '' : ` or Node.js ${RECOMMENDED_NODE}`;
+  return `There is no ready binary of SQLite for Node.js ${major} on this system, and building it needs ${tools}. Install that${otherNode}, then start again.`;
 }
 
 function missingBuildTools(output) {
@@ -66,10 +81,21 @@ function missingBuildTools(output) {
 function arePackagesInstalled() {
   const installed = JSON.parse(read('node_modules/.package-lock.json') || '{"packages":{}}').packages;
   const { '': _project, ...wanted } = JSON.parse(read('package-lock.json')).packages;
-  // Optional ones may belong to another system.
+  const own = ownSystem();
+  const isForAnother = (entry) => Object.keys(own).some((trait) => entry[trait] && !entry[trait].includes(own[trait]));
   return Object.entries(wanted).every(
-    ([path, { version, optional }]) => installed[path]?.version === version || (optional && !installed[path]),
+    ([path, entry]) =>
+      installed[path]?.version === entry.version || (!installed[path] && entry.optional && isForAnother(entry)),
   );
+}
+
+/** By what npm leaves out optional packages. */
+function ownSystem() {
+  const { platform, arch, report } = process;
+  // Else it looks up the names of all connections.
+  report.excludeNetwork = true;
+  const hasGlibc = platform === 'linux' && report.getReport().header.glibcVersionRuntime;
+  return { os: platform, cpu: arch, libc: hasGlibc ? 'glibc' : 'musl' };
 }
 
 /** Builds page and host unless nothing has changed since the last time. */
