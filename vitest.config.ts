@@ -1,7 +1,12 @@
 import { defineConfig } from 'vitest/config';
+import { PATIENCE_MS } from './testing/patience.ts';
 
-/** On a busy machine everything takes many times as long, and is right all the same. */
-const PATIENCE = { testTimeout: 300_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+const PATIENCE = {
+  testTimeout: 300_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: PATIENCE_MS } },
+  setupFiles: ['testing/patient-waits.ts'],
+};
 
 export default defineConfig({
   test: {
@@ -10,9 +15,9 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          setupFiles: ['testing/load-english.ts'],
           include: ['{src,host,stand-in,testing}/**/*.test.{ts,tsx}'],
           ...PATIENCE,
+          setupFiles: [...PATIENCE.setupFiles, 'testing/load-english.ts'],
           // Node.js can't load it as it is published.
           server: { deps: { inline: ['@material/material-color-utilities'] } },
         },

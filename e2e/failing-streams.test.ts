@@ -51,7 +51,7 @@ it.for(['page', 'mpv'])(
     const bar = page.getByRole('region', { name: 'Now playing' });
     const progress = bar.getByRole('slider', { name: 'Playback progress' });
     const seconds = async () => Number(await progress.getAttribute('aria-valuenow'));
-    const untilPast = (mark: number) => expect.poll(seconds, { timeout: 60_000 }).toBeGreaterThan(mark);
+    const untilPast = (mark: number) => expect.poll(seconds).toBeGreaterThan(mark);
     await untilPast(15);
     expect(overload.times).toBe(0);
     await bar.getByRole('button', { name: 'Open player Glass Garden' }).waitFor();
@@ -61,7 +61,7 @@ it.for(['page', 'mpv'])(
     await untilPast(await seconds());
     await bar.getByRole('button', { name: 'Next' }).click();
     await bar.getByRole('button', { name: 'Open player Slow Train to Saturn' }).waitFor();
-    await expect.poll(seconds, { timeout: 60_000 }).toBeLessThan(60);
+    await expect.poll(seconds).toBeLessThan(60);
     await untilPast(await seconds());
   },
 );

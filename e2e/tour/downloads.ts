@@ -19,7 +19,7 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await button(detail.downloadAll).click();
   await page.getByRole('alertdialog').getByRole('button', { name: detail.download }).click();
   await button(t.downloadPathSetup.selectFolder).click();
-  qor.standIn.control.fail[STREAMS] = { stallAfterBytes: 1_000_000 };
+  qor.standIn.control.fail[STREAMS] = { bytesPerSecond: 50_000 };
   await chooseFolder(page, t, music);
 
   await button(detail.view).click();
