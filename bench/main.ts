@@ -49,6 +49,12 @@ const wanted = process.argv.slice(2);
 for (const [name, bench] of Object.entries(benches)) {
   if (wanted.length > 0 && !wanted.includes(name)) continue;
   console.log(`\n${name}`);
-  await bench((line) => console.log(`  ${line}`));
+  try {
+    await bench((line) => console.log(`  ${line}`));
+  } catch (error) {
+    // The others can still be measured.
+    process.exitCode = 1;
+    console.error(error);
+  }
 }
 process.exit();

@@ -1,6 +1,7 @@
 import { playHistorySchema } from '../../src/data/database/schemas/play-history-schema';
 import { PlayHistory } from '../../src/data/models/play-history';
 import { measureInQor } from '../tools/prepared-library';
+import { pressAndWait } from '../tools/press-and-wait';
 import { median, type Print } from '../tools/timing';
 import { fillLargeLibrary } from './library';
 
@@ -19,7 +20,9 @@ export async function benchHistory(print: Print): Promise<void> {
         await page.goto(new URL('/', page.url()).href);
         // By then the pages are loaded ahead.
         await page.waitForTimeout(2500);
-        times.push(await page.getByRole('button', { name: 'View All' }).last().evaluate(pressAndWait));
+        times.push(
+          await pressAndWait(page.getByRole('button', { name: 'View All' }).last(), { selector: '[data-index="1"]' }),
+        );
       }
       print(`first rows of a history of 100,000 plays: ${median(times).toFixed(0)} ms`);
       const frames = await page.locator('[data-virtuoso-scroller]').evaluate(scrollAndTime);
@@ -52,16 +55,6 @@ async function timeHome(count: number): Promise<string> {
     },
   );
   return `home page after ${count} plays of ${FEW_TRACKS} tracks: ${median(times).toFixed(0)} ms`;
-}
-
-/** Runs in the page. */
-async function pressAndWait(link: Element): Promise<number> {
-  const start = performance.now();
-  (link as HTMLElement).click();
-  while (!document.querySelector('[data-index="1"]')?.checkVisibility({ visibilityProperty: true })) {
-    await new Promise(requestAnimationFrame);
-  }
-  return performance.now() - start;
 }
 
 /** Runs in the page. A row a frame, as a brisk turn of the wheel does. */

@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { measureInQor } from '../tools/prepared-library';
+import { pressAndWait } from '../tools/press-and-wait';
 import { median, type Print } from '../tools/timing';
 
 const SIZE = 1000;
@@ -18,9 +19,9 @@ export async function benchImport(print: Print): Promise<void> {
         await page.getByRole('navigation').getByText('Library').click();
         await page.getByRole('button', { name: 'Import Playlist' }).first().click();
         await page.getByLabel('URL').fill(`https://space.bilibili.com/1/favlist?fid=${round}`);
-        imports.push(await pressAndWait(page, 'button', 'Import', `Added ${SIZE} songs`));
+        imports.push(await timePress(page, 'button', 'Import', `Added ${SIZE} songs`));
         await page.getByRole('button', { name: `Round ${round}` }).click({ button: 'right' });
-        refreshes.push(await pressAndWait(page, 'menuitem', 'Refresh Playlist', `${SIZE} tracks unchanged`));
+        refreshes.push(await timePress(page, 'menuitem', 'Refresh Playlist', `${SIZE} tracks unchanged`));
       }
       print(`import a playlist of ${SIZE} new tracks: ${median(imports).toFixed(0)} ms`);
       print(`refresh it: ${median(refreshes).toFixed(0)} ms`);
@@ -38,11 +39,6 @@ function longFolder(round: number): object {
   return { code: 0, data: { info: { title: `Round ${round}`, media_count: SIZE, upper }, medias, has_more: false } };
 }
 
-function pressAndWait(page: Page, role: 'button' | 'menuitem', name: string, message: string): Promise<number> {
-  return page.getByRole(role, { name, exact: true }).evaluate(async (control, message) => {
-    const start = performance.now();
-    (control as HTMLElement).click();
-    while (!document.body.textContent.includes(message)) await new Promise(requestAnimationFrame);
-    return performance.now() - start;
-  }, message);
+function timePress(page: Page, role: 'button' | 'menuitem', name: string, message: string): Promise<number> {
+  return pressAndWait(page.getByRole(role, { name, exact: true }), { selector: 'body', text: message });
 }

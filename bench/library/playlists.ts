@@ -1,6 +1,7 @@
 import { Track } from '../../src/data/models/track';
 import { PlaylistService } from '../../src/services/library/playlist-service';
 import { type Library, measureInQor } from '../tools/prepared-library';
+import { pressAndWait } from '../tools/press-and-wait';
 import { median, type Print } from '../tools/timing';
 
 const SIZES = [100, 10_000];
@@ -16,7 +17,7 @@ export async function benchPlaylists(print: Print): Promise<void> {
         await page.reload();
         await page.getByRole('navigation').getByText('Library').click();
         const card = page.getByRole('button', { name: new RegExp(`^Of ${size}\\b`) });
-        times.push(await card.evaluate(openAndWait));
+        times.push(await pressAndWait(card, { selector: '[data-row-focus]', text: 'Song 0' }));
       }
       print(`open a playlist of ${size} tracks: ${median(times).toFixed(0)} ms`);
     }
@@ -31,12 +32,4 @@ export async function addPlaylists({ database, platform }: Library): Promise<voi
       new Track({ sourceType: 'youtube', sourceId: `${size}-${index}`, title: `Song ${index}`, durationMs: 200_000 });
     await playlists.addTracksToPlaylist(id, Array.from({ length: size }, newTrack));
   }
-}
-
-/** Runs in the page. */
-export async function openAndWait(card: Element): Promise<number> {
-  const start = performance.now();
-  (card as HTMLElement).click();
-  while (!document.querySelector('[data-row-focus]')) await new Promise(requestAnimationFrame);
-  return performance.now() - start;
 }

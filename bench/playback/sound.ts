@@ -95,9 +95,10 @@ async function pressAndListen(row: Element): Promise<Wait> {
   const start = performance.now();
   const playing = new Promise<HTMLMediaElement>((resolve) => {
     HTMLMediaElement.prototype.play = async function () {
+      // It keeps the system's media controls, and may have let go of its source by the time it plays.
+      const isSilence = this.src.startsWith('blob:');
       await Promise.all([play.call(this), opening]);
-      // Not the silence that keeps the system's media controls.
-      if (!this.src.startsWith('blob:')) resolve(this);
+      if (!isSilence) resolve(this);
     };
   });
   (row as HTMLElement).click();

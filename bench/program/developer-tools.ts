@@ -3,8 +3,8 @@ import { openDeveloperOptions } from '../../e2e/tools/steps/open-developer-optio
 import { Track } from '../../src/data/models/track';
 import { texts } from '../../src/i18n/en';
 import { PlaylistService } from '../../src/services/library/playlist-service';
-import { openAndWait } from '../library/playlists';
 import { type Library, measureInQor } from '../tools/prepared-library';
+import { pressAndWait } from '../tools/press-and-wait';
 import { median, type Print } from '../tools/timing';
 
 const ROUNDS = 7;
@@ -34,7 +34,12 @@ async function addTracks({ database, platform }: Library, length: number): Promi
 async function timeDatabaseViewer(page: Page): Promise<number> {
   const times: number[] = [];
   for (let round = 0; round < ROUNDS; round += 1) {
-    times.push(await page.getByRole('button', { name: 'Database Viewer' }).evaluate(openAndWait));
+    times.push(
+      await pressAndWait(page.getByRole('button', { name: 'Database Viewer' }), {
+        selector: '[data-row-focus]',
+        text: 'Song',
+      }),
+    );
     await page.goBack();
   }
   return median(times);

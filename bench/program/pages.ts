@@ -1,10 +1,14 @@
 import { measureInQor, queueSongs } from '../tools/prepared-library';
+import { pressAndWait, type Sign } from '../tools/press-and-wait';
 import { median, type Print } from '../tools/timing';
 
 const ROUNDS = 7;
 
 /** Destinations, and what of their pages is waited for. */
-const pages: Readonly<Record<string, string>> = { Queue: '[data-index]', Search: '[role=search]' };
+const pages: Readonly<Record<string, Sign>> = {
+  Queue: { selector: '[data-index]' },
+  Search: { selector: '[role=search]' },
+};
 
 /** How long a page takes from the press on its destination, the first time after a start. */
 export async function benchPages(print: Print): Promise<void> {
@@ -14,19 +18,9 @@ export async function benchPages(print: Print): Promise<void> {
       for (let round = 0; round < ROUNDS; round += 1) {
         await page.goto(new URL('/library', page.url()).href);
         await page.waitForTimeout(2000);
-        times.push(await page.getByRole('navigation').getByText(name).evaluate(pressAndWait, sign));
+        times.push(await pressAndWait(page.getByRole('navigation').getByText(name), sign));
       }
       print(`first look at ${name}: ${median(times).toFixed(0)} ms`);
     }
   });
-}
-
-/** Runs in the page. */
-async function pressAndWait(label: Element, sign: string): Promise<number> {
-  const start = performance.now();
-  (label as HTMLElement).click();
-  while (!document.querySelector(sign)?.checkVisibility({ visibilityProperty: true })) {
-    await new Promise(requestAnimationFrame);
-  }
-  return performance.now() - start;
 }
