@@ -44,9 +44,9 @@ export class VideoPage {
     return formatDuration(this.duration * 1000);
   }
 
-  /** A new track of this part. `parent` is the whole video and knows how many parts there are. */
-  toTrack(parent: Track): Track {
-    const { sourceId, sourceType, artist, ownerId, thumbnailUrl, pageCount } = parent;
+  /** A new track of this part. `parent` is the whole video, which may not know how many parts it has. */
+  toTrack(parent: Track, pageCount = parent.pageCount): Track {
+    const { sourceId, sourceType, artist, ownerId, thumbnailUrl } = parent;
     return new Track({
       sourceId,
       sourceType,
@@ -65,6 +65,19 @@ export class VideoPage {
   toString(): string {
     return `VideoPage(cid: ${this.cid}, page: ${this.page}, part: ${this.part})`;
   }
+}
+
+/** A track for each part of a video. One that has a single part is that part, under the title that it was found by. */
+export function tracksOfVideo(video: Track, parts: readonly VideoPage[]): Track[] {
+  if (parts.length > 1) return parts.map((part) => part.toTrack(video, parts.length));
+  return [withFirstPart(video, parts)];
+}
+
+/** A video as a whole plays its first part, by whose id its lyrics and its plays are kept. */
+export function withFirstPart(video: Track, parts: readonly VideoPage[]): Track {
+  const [first] = parts;
+  if (!first) return video;
+  return Object.assign(video.copy(), { cid: first.cid, pageNum: first.page, pageCount: parts.length });
 }
 
 /** What a service tells about a video or song. A service fills what it offers; the rest stays empty. */

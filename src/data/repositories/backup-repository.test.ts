@@ -14,6 +14,7 @@ const backupTime = new Date('2024-05-06T07:08:09Z');
 
 const emptyBatch: BackupImportBatch = {
   existingTrackIds: new Map(),
+  knownCopies: new Map(),
   tracks: [],
   playlists: [],
   playHistory: [],

@@ -16,6 +16,8 @@ import type { SearchHistory } from '../models/search-history';
 import type { Settings } from '../models/settings';
 import type { StoredRecord } from '../models/stored-record';
 import type { Track } from '../models/track';
+import { LyricsRepository } from './lyrics-repository';
+import { completeTrack } from './track-merge';
 
 /**
  * All of a large library at once would hold up the window, and the host with the music that it relays, for seconds.
@@ -40,6 +42,8 @@ export interface BackupImportPlaylist {
 export interface BackupImportBatch {
   /** The ids of the tracks that the library had, by key. */
   readonly existingTrackIds: ReadonlyMap<string, number>;
+  /** By id the backup's copies of those that it knows under another key, as they have or lack the id of their part. */
+  readonly knownCopies: ReadonlyMap<number, Track>;
   readonly tracks: readonly BackupImportTrack[];
   readonly playlists: readonly BackupImportPlaylist[];
   readonly playHistory: readonly PlayHistory[];
@@ -93,6 +97,7 @@ export class BackupRepository {
       await tx.collection(searchHistorySchema).putMany(batch.searchHistory);
       await tx.collection(radioStationSchema).putMany(batch.radioStations);
       await tx.collection(lyricsMatchSchema).putMany(batch.lyricsMatches);
+      await new LyricsRepository(tx).followToPartKeys([...batch.knownCopies.values()]);
       if (batch.settings) await tx.collection(settingsSchema).put(batch.settings);
     });
   }
@@ -104,7 +109,11 @@ async function importPlaylists(tx: Database, batch: BackupImportBatch): Promise<
   await tx.collection(playlistSchema).putMany(playlists);
 
   const known = await knownMembers(tx, batch);
-  for (const track of known.values()) track.updatedAt = tx.now();
+  for (const track of known.values()) {
+    const copy = batch.knownCopies.get(track.id);
+    if (copy) completeTrack(track, copy, tx.now());
+    track.updatedAt = tx.now();
+  }
   const tracks = new Map([...known, ...batch.tracks.map(({ trackKey, track }) => [trackKey, track] as const)]);
   const memberships = batch.playlists.map(({ playlist, trackKeys }) => ({
     playlist,

@@ -3,14 +3,18 @@ import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
 
 /** What a stored track takes from a found copy, when it has none. */
-const completedFields = ['thumbnailUrl', 'durationMs', 'artist', 'cid', 'pageNum', 'pageCount', 'parentTitle'] as const;
+const completedFields = ['thumbnailUrl', 'durationMs', 'artist', 'cid', 'pageNum', 'pageCount'] as const;
+/** Of a video as a whole they are others than of its part. */
+const partFields = ['title', 'durationMs', 'parentTitle'] as const;
+/** They change when parts come and go. */
+const placeFields = ['pageNum', 'pageCount'] as const;
 
 /** Each track once, at its first place; of several copies the one that knows most, the first of equals. */
 export function uniqueTracks(tracks: readonly Track[]): Track[] {
   const firstCopies = new TrackIndex();
   const bestCopies = new Map<Track, Track>();
   for (const track of tracks) {
-    const first = firstCopies.find(track) ?? track;
+    const first = firstCopies.claim(track) ?? track;
     const best = bestCopies.get(first);
     if (!best) firstCopies.add(track);
     if (!best || completeness(track) > completeness(best)) bestCopies.set(first, track);
@@ -30,19 +34,35 @@ export function asNewTrack(track: Track): Track {
   return track;
 }
 
-/** Gives a stored track what it lacks and a found copy of it knows. Answers whether anything changed. */
+/**
+ * Gives a stored track what it lacks and a found copy of it knows. What was known of a video gives way to what is known
+ * of its part, whose place the service says. Answers whether anything changed.
+ */
 export function completeTrack(stored: Track, found: Track, now: Date): boolean {
   const takesAddress = Boolean(found.audioUrl) && !(stored.audioUrl && stored.hasValidAudioUrl(now));
   if (takesAddress) {
     stored.audioUrl = found.audioUrl;
     stored.audioUrlExpiry = found.audioUrlExpiry;
   }
-  const filled = completedFields.filter((name) => fill(stored, found, name));
-  return takesAddress || filled.length > 0;
+  const taken = [
+    ...(stored.parentTitle === null && isPartOfSeveral(found) ? partFields : []),
+    ...(isPlacedByService(found) ? placeFields : []),
+    ...completedFields.filter((name) => stored[name] === null),
+  ].filter((name) => take(stored, found, name));
+  return takesAddress || taken.length > 0;
 }
 
-function fill<Name extends (typeof completedFields)[number]>(stored: Track, found: Track, name: Name): boolean {
-  if (stored[name] !== null || found[name] === null) return false;
+function isPartOfSeveral({ cid, pageCount, parentTitle }: Track): boolean {
+  return cid !== null && parentTitle !== null && pageCount !== 1;
+}
+
+/** Stored tracks, files and the history tell where the part was at their time. The last doesn't know the count. */
+function isPlacedByService({ id, playlistInfo, cid, pageNum, pageCount }: Track): boolean {
+  return id === unsavedId && playlistInfo.length === 0 && cid !== null && pageNum !== null && pageCount !== null;
+}
+
+function take<Name extends keyof Track>(stored: Track, found: Track, name: Name): boolean {
+  if (found[name] === null || found[name] === stored[name]) return false;
   stored[name] = found[name];
   return true;
 }

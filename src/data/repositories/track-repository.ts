@@ -60,12 +60,7 @@ export class TrackRepository {
    */
   async getBySourceIdentities(tracks: readonly Track[]): Promise<Map<Track, Track>> {
     const library = new TrackIndex(await this.getBySourceIds(tracks.map(({ sourceId }) => sourceId)));
-    const held = new Map<Track, Track>();
-    for (const track of tracks) {
-      const stored = library.find(track);
-      if (stored) held.set(track, stored);
-    }
-    return held;
+    return library.match(tracks);
   }
 
   async getBySourceIdentity(track: Track): Promise<Track | null> {

@@ -16,7 +16,7 @@ function openSelection(names?: string) {
   container.listen(searchSelectionProvider, () => {});
   const selection = container.read(searchSelectionProvider.notifier);
   if (names) selection.enterSelectionMode(tracks(names));
-  const selected = () => [...selection.state.selected.values()].map(({ title }) => title).join(' ');
+  const selected = () => selection.state.selected.tracks.map(({ title }) => title).join(' ');
   return { selection, selected };
 }
 
@@ -24,7 +24,7 @@ it('does nothing before selection mode, which forgets an earlier selection when 
   const { selection, selected } = openSelection();
   selection.toggleSelection(tracks('a'));
   selection.selectAll(tracks('a b'));
-  expect(selection.state).toEqual({ isSelectionMode: false, selected: new Map() });
+  expect(selection.state).toMatchObject({ isSelectionMode: false, selected: { tracks: [] } });
 
   selection.enterSelectionMode(tracks('a b'));
   selection.enterSelectionMode(tracks('c'));
@@ -44,6 +44,15 @@ it.each([
   const { selection, selected } = openSelection(before);
   selection.toggleSelection(tracks(toggled));
   expect(selected()).toBe(after);
+});
+
+it('tells parts apart whose numbers are not those of today', () => {
+  const { selection } = openSelection();
+  const part = (cid: number) => Object.assign(track('a1'), { cid });
+  selection.enterSelectionMode([part(7)]);
+  expect([7, 8].map((cid) => selectionOf(selection.state, [part(cid)]))).toEqual(['all', 'none']);
+  selection.selectAll([part(7), part(8)]);
+  expect(selection.state.selected.tracks).toHaveLength(2);
 });
 
 it('holds what is both in the library and online only once', () => {

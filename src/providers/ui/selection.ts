@@ -1,12 +1,12 @@
-import { partKey } from '../../data/models/same-track';
+import { TrackIndex } from '../../data/models/same-track';
 import type { Track } from '../../data/models/track';
 import { Notifier } from '../../state/notifier';
 import { type NotifierProvider, notifierProvider } from '../../state/provider';
 
 export interface SelectionState {
   readonly isSelectionMode: boolean;
-  /** By `partKey`, in the order in which they were selected. */
-  readonly selected: ReadonlyMap<string, Track>;
+  /** Each once, in the order in which they were selected. */
+  readonly selected: TrackIndex;
 }
 
 export type SelectionProvider = NotifierProvider<SelectionNotifier, SelectionState>;
@@ -22,12 +22,12 @@ function selectionProvider(name: string): SelectionProvider {
 
 /** Whether all, some or none of the tracks are selected. */
 export function selectionOf({ selected }: SelectionState, tracks: readonly Track[]): 'all' | 'some' | 'none' {
-  const count = tracks.filter((track) => selected.has(partKey(track))).length;
+  const count = tracks.filter((track) => selected.find(track)).length;
   if (count === 0) return 'none';
   return count === tracks.length ? 'all' : 'some';
 }
 
-const nothingSelected: SelectionState = { isSelectionMode: false, selected: new Map() };
+const nothingSelected: SelectionState = { isSelectionMode: false, selected: new TrackIndex() };
 
 /** Outside selection mode, only entering it does anything. */
 class SelectionNotifier extends Notifier<SelectionState> {
@@ -37,50 +37,40 @@ class SelectionNotifier extends Notifier<SelectionState> {
 
   /** Forgets what was selected before. */
   enterSelectionMode(tracks: readonly Track[]): void {
-    this.state = { isSelectionMode: true, selected: byKey(tracks) };
+    this.state = { isSelectionMode: true, selected: TrackIndex.ofUnique(tracks) };
   }
 
   /** Selects all of them, or none when all were selected. */
   toggleSelection(tracks: readonly Track[]): void {
-    const selected = [...this.state.selected.values()];
+    const selected = this.state.selected.tracks;
     if (selectionOf(this.state, tracks) === 'all') {
-      const toggled = byKey(tracks);
-      this.#select(byKey(selected.filter((track) => !toggled.has(partKey(track)))));
+      const toggled = new TrackIndex(tracks);
+      this.#select(selected.filter((track) => !toggled.find(track)));
     } else {
-      this.#select(byKey([...selected, ...tracks]));
+      this.#select([...selected, ...tracks]);
     }
   }
 
   /** Selects just these. */
   selectAll(tracks: readonly Track[]): void {
-    this.#select(byKey(tracks));
+    this.#select(tracks);
   }
 
   /** What is not among these has left the page, and with that the selection. */
   keepOnly(tracks: readonly Track[]): void {
-    const shown = byKey(tracks);
-    this.#select(new Map([...this.state.selected].filter(([key]) => shown.has(key))));
+    const shown = new TrackIndex(tracks);
+    this.#select(this.state.selected.tracks.filter((track) => shown.find(track)));
   }
 
   deselectAll(): void {
-    this.#select(new Map());
+    this.#select([]);
   }
 
   exitSelectionMode(): void {
     this.state = nothingSelected;
   }
 
-  #select(selected: ReadonlyMap<string, Track>): void {
-    if (this.state.isSelectionMode) this.state = { ...this.state, selected };
+  #select(tracks: readonly Track[]): void {
+    if (this.state.isSelectionMode) this.state = { ...this.state, selected: TrackIndex.ofUnique(tracks) };
   }
-}
-
-/** The first track of each key. */
-function byKey(tracks: readonly Track[]): ReadonlyMap<string, Track> {
-  const selected = new Map<string, Track>();
-  for (const track of tracks) {
-    const key = partKey(track);
-    if (!selected.has(key)) selected.set(key, track);
-  }
-  return selected;
 }

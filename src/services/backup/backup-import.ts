@@ -180,19 +180,23 @@ function playIdentity(play: Pick<PlayHistory, 'sourceType' | 'sourceId' | 'cid' 
 function sortTracks(
   backedUp: readonly TrackBackup[],
   stored: readonly Track[],
-): Pick<BackupImportBatch, 'existingTrackIds' | 'tracks'> {
-  const library = new TrackIndex(stored);
+): Pick<BackupImportBatch, 'existingTrackIds' | 'knownCopies' | 'tracks'> {
   const existingTrackIds = new Map(stored.map((track) => [TrackKey.of(track), track.id]));
-  const fresh = new Map<string, Track>();
+  const others = new Map<string, Track>();
   for (const fields of backedUp) {
     const key = TrackKey.of(fields);
-    if (existingTrackIds.has(key) || fresh.has(key)) continue;
-    const track = new Track(fields);
-    const known = library.find(track);
-    if (known) existingTrackIds.set(key, known.id);
-    else fresh.set(key, track);
+    if (!existingTrackIds.has(key) && !others.has(key)) others.set(key, new Track(fields));
   }
-  return { existingTrackIds, tracks: Array.from(fresh, ([trackKey, track]) => ({ trackKey, track })) };
+  const known = new TrackIndex(stored).match([...others.values()]);
+  const knownCopies = new Map<number, Track>();
+  for (const [copy, { id }] of known) {
+    existingTrackIds.set(TrackKey.of(copy), id);
+    knownCopies.set(id, copy);
+  }
+  const tracks = Array.from(others, ([trackKey, track]) => ({ trackKey, track })).filter(
+    ({ track }) => !known.has(track),
+  );
+  return { existingTrackIds, knownCopies, tracks };
 }
 
 function newPlaylist({ trackKeys, ...fields }: PlaylistBackup): BackupImportPlaylist {

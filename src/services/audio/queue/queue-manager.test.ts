@@ -38,6 +38,13 @@ async function queueOf(content: string, current = 0): Promise<{ queue: QueueMana
   return { queue, library };
 }
 
+it('shows a video as its first part once that is known', async () => {
+  const { queue } = await queueOf('a');
+  const part = { title: 'Part', cid: 7, pageNum: 1, pageCount: 2, parentTitle: 'a' };
+  await queue.add([Object.assign(track('a'), part)]);
+  expect(names(queue.tracks)).toBe('PartPart');
+});
+
 it.each<[content: string, current: number, LoopMode, previous: number | null, next: number | null, upcoming: string]>([
   ['', 0, 'all', null, null, ''],
   ['a', 0, 'none', null, null, ''],

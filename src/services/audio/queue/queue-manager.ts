@@ -321,7 +321,10 @@ export class QueueManager {
 
   async #insert(index: number, tracks: readonly Track[]): Promise<void> {
     const hadCurrent = this.currentTrack !== null;
-    this.#tracks = [...this.#tracks.slice(0, index), ...tracks, ...this.#tracks.slice(index)];
+    // Some of them may have been there, and have become known better since.
+    const added = new Map(tracks.map((track) => [track.id, track]));
+    const present = this.#tracks.map((track) => added.get(track.id) ?? track);
+    this.#tracks = [...present.slice(0, index), ...tracks, ...present.slice(index)];
     if (hadCurrent && this.#currentIndex >= index) this.#currentIndex += tracks.length;
     this.#order?.insert(index, tracks.length);
     if (!hadCurrent && this.currentTrack) this.#order?.moveTo(this.#currentIndex);

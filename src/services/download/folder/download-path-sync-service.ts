@@ -183,7 +183,7 @@ function matcherAmong(candidates: readonly Track[]): (scanned: Track) => Track |
   const index = new TrackIndex(candidates);
   const firstParts = new Map(candidates.toReversed().map((track) => [track.groupKey, track]));
   return (scanned) =>
-    index.find(scanned) ??
+    index.claim(scanned) ??
     (scanned.cid === null && scanned.pageNum === null ? firstParts.get(scanned.groupKey) : undefined);
 }
 

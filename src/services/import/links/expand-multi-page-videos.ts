@@ -1,6 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
-import type { VideoPage } from '../../../data/models/video-detail';
+import { tracksOfVideo, type VideoPage } from '../../../data/models/video-detail';
 import type { Clock } from '../../../platform/clock';
 
 const log = new Logger('ImportService');
@@ -36,7 +36,7 @@ export async function expandMultiPageVideos(videos: readonly Track[], lookup: Pa
     lookup.onProgress(current, total);
     const pages = await findPages(video, lookup);
     isComplete &&= pages.length > 0;
-    tracks.push(...tracksOf(video, pages));
+    tracks.push(...tracksOfVideo(video, pages));
   }
   return { tracks, isComplete };
 }
@@ -50,14 +50,4 @@ async function findPages(video: Track, lookup: PartsLookup): Promise<readonly Vi
     log.warning(`No parts for video ${video.sourceId}: ${error}`);
     return [];
   }
-}
-
-function tracksOf(video: Track, pages: readonly VideoPage[]): readonly Track[] {
-  if (pages.length > 1) return pages.map((page) => page.toTrack(video));
-  const [onlyPage] = pages;
-  if (onlyPage) {
-    video.cid = onlyPage.cid;
-    video.pageNum = 1;
-  }
-  return [video];
 }

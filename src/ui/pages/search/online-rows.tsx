@@ -80,13 +80,14 @@ function PartsOfVideo({ sourceId, count }: { sourceId: string; count: number }) 
 interface VideoPartRowProps {
   readonly video: Track;
   readonly part: VideoPage;
+  readonly partCount: number;
   readonly actions: ResultActions;
 }
 
 /** One part of a found video. It can't be selected. */
-export const VideoPartRow = memo(function VideoPartRow({ video, part, actions }: VideoPartRowProps) {
+export const VideoPartRow = memo(function VideoPartRow({ video, part, partCount, actions }: VideoPartRowProps) {
   const t = useTexts();
-  const track = part.toTrack(video);
+  const track = part.toTrack(video, partCount);
   const menu = {
     actions: () => trackMenu(t),
     onSelect: (action: TrackAction) => void actions.tracks.handleSingle(action, track),

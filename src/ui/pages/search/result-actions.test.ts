@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { Track } from '../../../data/models/track';
 import { VideoPage } from '../../../data/models/video-detail';
@@ -62,6 +62,14 @@ it('does with every part what is chosen for their video', async () => {
   await actions.handle('play_next', video);
   await actions.handle('play', video);
   expect(calls).toEqual(['parts?', 'next A, B', '"Added 2 tracks to play next"', 'play A']);
+});
+
+it('knows how many parts there are also when the video was found again', async () => {
+  const { actions, videos } = openPage(['A', 'B']);
+  await videos.load(video.copy());
+  const handled = vi.spyOn(actions.tracks, 'handleMulti');
+  await actions.handle('add_to_playlist', video);
+  expect(handled.mock.calls[0]?.[1]).toMatchObject([{ pageCount: 2 }, { pageCount: 2 }]);
 });
 
 it('matches lyrics for the video itself, not for its parts', async () => {

@@ -1,4 +1,5 @@
 import type { Track } from '../../../data/models/track';
+import { tracksOfVideo, type VideoPage, withFirstPart } from '../../../data/models/video-detail';
 import type { VideoPartsNotifier } from '../../../providers/search/video-parts';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import type { TrackAction } from '../../handlers/track-actions';
@@ -16,19 +17,24 @@ export class ResultActions {
   /** The first time the track itself plays at once, while its parts are looked up. */
   async play(track: Track): Promise<void> {
     const parts = this.#partsOf(track);
-    void this.tracks.handleSingle('play', parts?.[0] ?? track);
+    const [first = track] = tracksOfVideo(track, parts ?? []);
+    void this.tracks.handleSingle('play', first);
     if (!parts) await this.#videos.load(track);
   }
 
   async handle(action: TrackAction, track: Track): Promise<void> {
     await this.#videos.load(track);
     const parts = this.#partsOf(track) ?? [];
-    if (parts.length < 2 || action === 'matchLyrics') await this.tracks.handleSingle(action, track);
-    else if (action === 'play') await this.play(track);
-    else await this.tracks.handleMulti(action, parts);
+    if (parts.length < 2 || action === 'matchLyrics') {
+      await this.tracks.handleSingle(action, withFirstPart(track, parts));
+    } else if (action === 'play') {
+      await this.play(track);
+    } else {
+      await this.tracks.handleMulti(action, tracksOfVideo(track, parts));
+    }
   }
 
-  #partsOf(track: Track): readonly Track[] | undefined {
-    return this.#videos.state.parts.get(track.sourceId)?.map((part) => part.toTrack(track));
+  #partsOf({ sourceId }: Track): readonly VideoPage[] | undefined {
+    return this.#videos.state.parts.get(sourceId);
   }
 }

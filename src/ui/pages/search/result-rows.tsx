@@ -1,6 +1,6 @@
 import { Typography } from '@mui/material';
 import { type ReactElement, useMemo } from 'react';
-import { partKey } from '../../../data/models/same-track';
+import { partKey, TrackIndex } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { isFirstPageAwaited, mixedOnlineTracks, type SearchState } from '../../../providers/search/search-state';
@@ -34,7 +34,7 @@ function useLocalRows(tracks: readonly Track[], actions: TrackActionCoordinator)
     ...groups.flatMap((group) => [
       <LocalGroupRow key={`local-group-${group.groupKey}`} group={group} actions={actions} />,
       ...(group.hasMultipleParts && expanded.has(group.groupKey) ? group.tracks : []).map((track) => (
-        <LocalPartRow key={`local-${partKey(track)}`} track={track} actions={actions} />
+        <LocalPartRow key={`local-${track.id}`} track={track} actions={actions} />
       )),
     ]),
   ];
@@ -53,8 +53,14 @@ function useOnlineRows(state: SearchState, actions: ResultActions): readonly Rea
       track
         ? [
             <OnlineResultRow key={partKey(track)} track={track} actions={actions} />,
-            ...partsBelow(track).map((part) => (
-              <VideoPartRow key={`page-${track.groupKey}:${part.page}`} video={track} part={part} actions={actions} />
+            ...partsBelow(track).map((part, _, { length }) => (
+              <VideoPartRow
+                key={`page-${track.groupKey}:${part.page}`}
+                video={track}
+                part={part}
+                partCount={length}
+                actions={actions}
+              />
             )),
           ]
         : [placeholder],
@@ -64,12 +70,12 @@ function useOnlineRows(state: SearchState, actions: ResultActions): readonly Rea
 
 /** A service repeats on one page what it had on the one before, and an old library may hold a part twice. */
 function withoutRepeats<T extends Track | null>(tracks: readonly T[]): T[] {
-  const seen = new Set<string>();
+  const kept = new TrackIndex();
   return tracks.filter((track) => {
     if (!track) return true;
-    const isFirst = !seen.has(partKey(track));
-    seen.add(partKey(track));
-    return isFirst;
+    if (kept.find(track)) return false;
+    kept.add(track);
+    return true;
   });
 }
 

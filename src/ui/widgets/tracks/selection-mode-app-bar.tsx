@@ -32,8 +32,8 @@ export function SelectionModeAppBar({
   const t = useTexts();
   const state = useWatch(provider);
   const selection = useContainer().read(provider.notifier);
+  const { tracks } = state.selected;
   const run = async (id: string) => {
-    const tracks = [...state.selected.values()];
     if (isMultiTrackAction(id)) {
       const { handled } = await trackActions.handleMulti(id, tracks);
       if (handled) selection.exitSelectionMode();
@@ -44,8 +44,8 @@ export function SelectionModeAppBar({
   return (
     <SelectionBar
       {...looks}
-      title={(titleFor ?? t.selectionMode.selectedItems)({ count: state.selected.size })}
-      hasSelection={state.selected.size > 0}
+      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length })}
+      hasSelection={tracks.length > 0}
       areAllSelected={selectionOf(state, allTracks) === 'all'}
       onSelectAll={() => selection.selectAll(allTracks)}
       onDeselectAll={() => selection.deselectAll()}
