@@ -10,9 +10,17 @@ export const METADATA_FILE = 'metadata.json';
 export const COVER_FILE = 'cover.jpg';
 export const AVATAR_FILE = 'avatar.jpg';
 
-export function audioFileName({ pageCount, pageNum }: { pageCount: number | null; pageNum: number | null }): string {
-  const isPart = (pageCount ?? 0) > 1 && pageNum !== null;
-  return (isPart ? `P${String(pageNum).padStart(2, '0')}` : 'audio') + AUDIO_ENDING;
+interface PartOfVideo {
+  /** Some parts of older libraries don't know it. */
+  readonly pageCount: number | null;
+  readonly pageNum: number | null;
+}
+
+/** Parts that had this number before keep their files' names. For each name that is so taken, it has one more zero. */
+export function audioFileName({ pageCount, pageNum }: PartOfVideo, namesTaken = 0): string {
+  const isPart = pageNum !== null && Math.max(pageNum, pageCount ?? 1) > 1;
+  if (!isPart && namesTaken === 0) return `audio${AUDIO_ENDING}`;
+  return `P${'0'.repeat(namesTaken)}${String(pageNum ?? 1).padStart(2, '0')}${AUDIO_ENDING}`;
 }
 
 /** Each part of a video has its own. */

@@ -40,9 +40,20 @@ export function unchosenBaseDir(paths: Paths, folders: { documents: string; exte
 }
 
 /** The track's audio file. No name can lead out of the base folder. */
-export function computeDownloadPath(paths: Paths, baseDir: string, playlistName: string | null, track: Track): string {
+export function computeDownloadPath(
+  paths: Paths,
+  baseDir: string,
+  playlistName: string | null,
+  track: Track,
+  namesTaken = 0,
+): string {
   const videoFolder = `${sanitizeFileName(track.sourceId)}_${sanitizeFileName(track.parentTitle ?? track.title)}`;
-  return paths.join(baseDir, categoryFolderName(playlistName), shortened(videoFolder), audioFileName(track));
+  return paths.join(
+    baseDir,
+    categoryFolderName(playlistName),
+    shortened(videoFolder),
+    audioFileName(track, namesTaken),
+  );
 }
 
 export function categoryFolderName(playlistName: string | null): string {

@@ -85,7 +85,7 @@ export class DownloadRun {
 
   async #download(track: Track): Promise<string> {
     const { taskFiles, busyPaths } = this.#parts;
-    const savePath = (await taskFiles.destinations(this.#task.playlistName))(track);
+    const savePath = (await taskFiles.destinations(this.#task.playlistName, [track]))(track);
     const tempPath = savePath + TEMPORARY_ENDING;
     if (busyPaths.has(savePath)) await this.#throwDestinationConflict(savePath);
     busyPaths.add(savePath);

@@ -231,6 +231,30 @@ it('adds no twin of a task that was paused in an earlier download folder', async
   expect(await listTree(`${base} 2`)).toEqual(FINISHED);
 });
 
+it("gives a new part a name of its own when its number was another one's", async () => {
+  const { service, playlist, tracks, until, base } = await openQueue();
+  const part = (cid: number, pageNum: number) => ({ cid, pageNum, pageCount: 2 });
+  const [moved = noiseTrack('', 0)] = await tracks.getByIds([1]);
+  await tracks.save(Object.assign(moved, part(7, 1)));
+  await service.addTrackDownload(moved, playlist);
+  await until('completed');
+
+  const added = await tracks.save(Object.assign(noiseTrack('1', SIZE), part(8, 1)));
+  await tracks.save(Object.assign((await tracks.getById(1)) ?? moved, part(7, 2)));
+  expect(await service.addTrackDownload(added, playlist)).toBe('created');
+  await until('completed', 'completed');
+
+  const files = ['P001.m4a', 'P01.m4a', 'metadata_P001.json', 'metadata_P01.json'];
+  expect(await listTree(base)).toEqual(files.map((name) => `Road/1_Noise/${name}`));
+  const stored = await tracks.getByIds([1, 2]);
+  expect(stored.map((track) => track.allDownloadPaths)).toEqual(
+    files
+      .slice(0, 2)
+      .map((name) => [join(base, 'Road/1_Noise', name)])
+      .reverse(),
+  );
+});
+
 it('does not replace a file that came while it fetched', async () => {
   const { add, until, base, streams } = await openQueue();
   streams.resolvePrimary.mockImplementation(async (...wish) => {

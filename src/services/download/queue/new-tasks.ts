@@ -23,10 +23,9 @@ export async function addTasks(
 ): Promise<DownloadBatchAddSummary> {
   const { downloads, taskFiles, platform } = parts;
   log.debug(`Adding ${tracks.length} download task(s) for playlist: ${playlistName}`);
-  const destinationOf = await taskFiles.destinations(playlistName);
-  const wanted = tracks
-    .filter((track) => !track.isDownloadedForPlaylist(playlistId, playlistName))
-    .map((track) => ({ trackId: track.id, savePath: destinationOf(track) }));
+  const missing = tracks.filter((track) => !track.isDownloadedForPlaylist(playlistId, playlistName));
+  const destinationOf = await taskFiles.destinations(playlistName, missing);
+  const wanted = missing.map((track) => ({ trackId: track.id, savePath: destinationOf(track) }));
   const taken = await takenPaths(
     parts,
     wanted.map(({ savePath }) => savePath),

@@ -4,6 +4,7 @@ import type { Track } from '../../../data/models/track';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
 import type { Platform } from '../../../platform/platform';
 import { runDownloadJob } from '../download-job';
+import { metadataFileName } from '../download-layout';
 import { computeDownloadPath, getDefaultBaseDir, isPathInsideBase, pathsOf } from '../download-paths';
 import type { DownloadPathMaintenanceService } from '../folder/download-path-maintenance-service';
 
@@ -24,10 +25,21 @@ export class TaskFiles {
     this.#maintenance = maintenance;
   }
 
-  /** Tells where a track's audio goes, under the download folder of this moment. */
-  async destinations(playlistName: string | null): Promise<(track: Track) => string> {
+  /** Tells where the audio of each of the tracks goes, under the download folder of this moment. */
+  async destinations(playlistName: string | null, tracks: readonly Track[]): Promise<(track: Track) => string> {
     const { paths, baseDir } = await this.#place();
-    return (track) => computeDownloadPath(paths, baseDir, playlistName, track);
+    const pathOf = (track: Track, namesTaken = 0) =>
+      computeDownloadPath(paths, baseDir, playlistName, track, namesTaken);
+    const parts = tracks.filter(({ cid }) => cid !== null);
+    // Where QOR may not look, it may not write either, and the download itself tells so.
+    const exist = await this.#platform.files.existing(parts.map((track) => pathOf(track))).catch(() => []);
+    const ownPaths = new Map<Track, string>();
+    for (const track of parts.filter((_, index) => exist[index])) {
+      let namesTaken = 0;
+      while (await this.#isOfOtherPart(pathOf(track, namesTaken), track)) namesTaken += 1;
+      ownPaths.set(track, pathOf(track, namesTaken));
+    }
+    return (track) => ownPaths.get(track) ?? pathOf(track);
   }
 
   /** Null when there is no such file. */
@@ -105,6 +117,20 @@ export class TaskFiles {
       if (count > 0) log.debug(`Cleaned up ${count} orphaned .downloading file(s) at startup`);
     } catch (error) {
       log.warning(`Failed to scan orphaned .downloading files at startup: ${error}`);
+    }
+  }
+
+  /** Parts get other numbers when the uploader adds one, and their files keep their names. */
+  async #isOfOtherPart(audioPath: string, { cid }: Track): Promise<boolean> {
+    const { files } = this.#platform;
+    if (!(await files.exists(audioPath))) return false;
+    const paths = await pathsOf(this.#platform);
+    const metadataPath = paths.join(paths.folderOf(audioPath), metadataFileName(paths.nameOf(audioPath)));
+    try {
+      const metadata = JSON.parse(await files.readText(metadataPath));
+      return typeof metadata?.cid === 'number' && metadata.cid !== cid;
+    } catch {
+      return false;
     }
   }
 
