@@ -12,6 +12,8 @@ export class LyricsMatch {
   /** Added to the playback position: above 0, lines come earlier. */
   offsetMs = 0;
   matchedAt = new Date();
+  /** By the person. Automatic matches are not, and those of earlier versions don't tell. */
+  isPicked = false;
 
   constructor(fields: InitialFields<LyricsMatch, 'trackUniqueKey' | 'lyricsSource' | 'externalId'>) {
     this.trackUniqueKey = fields.trackUniqueKey;

@@ -16,6 +16,11 @@ export const TrackKey = {
     return `${sourceType}:${sourceId}`;
   },
 
+  /** From the key of a part that of its video. */
+  groupOf(trackKey: string): string {
+    return trackKey.split(':', 2).join(':');
+  },
+
   of({ sourceType, sourceId, cid }: TrackSourceIdentity): string {
     return TrackKey.format(sourceType, sourceId, cid);
   },

@@ -53,15 +53,16 @@ it('tells of a match as it comes, changes and goes', async () => {
 });
 
 it.each([
-  ['none', null, 'picked'],
-  ['a later one', 1000, 'present'],
-  ['an earlier one', -1000, 'picked'],
-])('follows a stored track that learns its part, when the new key has %s', async (_, laterMs, externalId) => {
+  ['none', null, {}, 'picked'],
+  ['a later one', 1000, {}, 'present'],
+  ['an earlier one', -1000, {}, 'picked'],
+  ['a later one that was found automatically', 1000, { isPicked: true }, 'picked'],
+])('follows a stored track that learns its part, when the new key has %s', async (_, laterMs, fields, externalId) => {
   const { db } = await openTestDatabase();
   const repository = new LyricsRepository(db);
   const video = (cid: number | null) => new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song', cid });
   await new TrackRepository(db).save(video(null));
-  const picked = match('bilibili:BV1', 'picked');
+  const picked = Object.assign(match('bilibili:BV1', 'picked'), fields);
   await repository.save(picked);
   if (laterMs !== null) {
     await repository.save(
@@ -72,7 +73,7 @@ it.each([
   await new TrackRepository(db).getOrCreateAll([video(7)]);
 
   expect(await repository.getByTrackKey(part)).toMatchObject({ externalId });
-  if (externalId === 'picked') expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
+  expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
 });
 
 it('lets no automatic match of a video replace what was picked for its part', async () => {

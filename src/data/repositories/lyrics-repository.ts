@@ -54,12 +54,11 @@ export class LyricsRepository {
   }
 
   /**
-   * For tracks that lacked the id of their part. Those that have it now have a new key, and their match goes with them.
-   * One that the new key has stays, unless the other is later: that was picked by hand, for `saveUnlessMatched` would
-   * have refused it.
+   * For tracks that may also have been known without the id of their part. A match that was made then moves to the key
+   * with the id. Where that has one too, what was picked by hand stays, and of equals the later one.
    */
-  async followToPartKeys(lackedCid: readonly Track[]): Promise<void> {
-    const tracks = lackedCid.filter(({ cid }) => cid !== null);
+  async followToPartKeys(maybeKnownAsVideos: readonly Track[]): Promise<void> {
+    const tracks = maybeKnownAsVideos.filter(({ cid }) => cid !== null);
     if (tracks.length === 0) return;
     const ofOldKeys = {
       where: 'trackUniqueKey IN (SELECT value FROM json_each(?))',
@@ -73,7 +72,8 @@ export class LyricsRepository {
       for (const match of await repository.#matches.query(ofOldKeys)) {
         match.trackUniqueKey = newKeys.get(match.trackUniqueKey) ?? match.trackUniqueKey;
         const present = await repository.getByTrackKey(match.trackUniqueKey);
-        if (!present || present.matchedAt < match.matchedAt) await repository.save(match);
+        if (!present || precedes(match, present)) await repository.save(match);
+        else await repository.#matches.delete(match.id);
       }
     });
   }
@@ -87,6 +87,10 @@ export class LyricsRepository {
       match.offsetMs = offsetMs;
     });
   }
+}
+
+function precedes(a: LyricsMatch, b: LyricsMatch): boolean {
+  return a.isPicked === b.isPicked ? a.matchedAt > b.matchedAt : a.isPicked;
 }
 
 function ofTrack(trackKey: string): Query {

@@ -184,7 +184,7 @@ it('forgets a file without taking the track out of the playlist', async () => {
   });
 });
 
-it('deletes tracks that neither a playlist nor the queue holds, with their lyrics', async () => {
+it('deletes tracks that neither a playlist nor the queue holds, with their lyrics unless they were picked', async () => {
   const { db, repository } = await openRepository();
   const entry = (playlistId: number) => [new PlaylistDownloadInfo({ playlistId })];
   const tracks = [
@@ -192,17 +192,24 @@ it('deletes tracks that neither a playlist nor the queue holds, with their lyric
     newTrack({ sourceId: 'orphan', cid: 3 }),
     newTrack({ sourceId: 'in no playlist', playlistInfo: entry(0) }),
     newTrack({ sourceId: 'member', playlistInfo: entry(4) }),
+    newTrack({ sourceId: 'picked by hand' }),
   ];
   await repository.saveAll(tracks);
   const match = (track: Track) =>
-    new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: track.sourceId });
+    new LyricsMatch({
+      trackUniqueKey: track.uniqueKey,
+      lyricsSource: 'lrclib',
+      externalId: track.sourceId,
+      isPicked: track.sourceId === 'picked by hand',
+    });
   await db.collection(lyricsMatchSchema).putMany(tracks.map(match));
 
-  expect(await repository.deleteOrphanTracks(() => [1])).toBe(2);
+  expect(await repository.deleteOrphanTracks(() => [1])).toBe(3);
   expect(await repository.deleteOrphanTracks(() => [1])).toBe(0);
 
   expect((await repository.getByIds([1, 2, 3, 4])).map((track) => track.sourceId)).toEqual(['queued', 'member']);
-  expect((await db.collection(lyricsMatchSchema).all()).map((kept) => kept.externalId)).toEqual(['queued', 'member']);
+  const matches = await db.collection(lyricsMatchSchema).all();
+  expect(matches.map(({ externalId }) => externalId)).toEqual(['queued', 'member', 'picked by hand']);
 });
 
 it('spares a track that joins the queue while orphans are looked for', async () => {

@@ -143,8 +143,9 @@ export class TrackRepository {
   }
 
   /**
-   * Deletes the tracks that neither a playlist nor the queue holds, with their lyrics. Answers how many. Asks for the
-   * queue's tracks again when the deletion's turn has come.
+   * Deletes the tracks that neither a playlist nor the queue holds, with their lyrics, unless these were picked by hand:
+   * the history plays such tracks again. Answers how many. Asks for the queue's tracks again when the deletion's turn has
+   * come.
    */
   async deleteOrphanTracks(queueTrackIds: () => readonly number[]): Promise<number> {
     log.debug(`Deleting orphan tracks (excluding ${queueTrackIds().length} queue tracks)...`);
@@ -159,7 +160,7 @@ export class TrackRepository {
       await tx.collection(trackSchema).deleteMany(orphans.map(({ id }) => id));
       await tx
         .collection(lyricsMatchSchema)
-        .deleteWhere('trackUniqueKey IN (SELECT value FROM json_each(?))', [
+        .deleteWhere(`trackUniqueKey IN (SELECT value FROM json_each(?)) AND data ->> 'isPicked' IS NOT TRUE`, [
           JSON.stringify(orphans.map(({ key }) => key)),
         ]);
       return orphans.length;

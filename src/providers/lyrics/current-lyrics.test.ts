@@ -4,6 +4,7 @@ import { lanterns, openLyricsContainer, tide, videoOf } from '../../../testing/t
 import { LyricsMatch } from '../../data/models/lyrics-match';
 import type { Track } from '../../data/models/track';
 import { lyricsRepositoryProvider } from '../../data/repositories/lyrics-repository';
+import { playHistoryRepositoryProvider } from '../../data/repositories/play-history-repository';
 import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
 import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
@@ -19,6 +20,7 @@ import {
 } from './current-lyrics';
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
 import { lyricsDisplayModeProvider } from './lyrics-display-mode';
+import { lyricsSearchProvider } from './lyrics-search';
 
 const source = {
   sourceId: 'bilibili',
@@ -96,6 +98,29 @@ it('shows what was picked before the video knew its part, and what another match
 
   await pick({ uniqueKey: `${tideVideo().uniqueKey}:7` }, 'netease', tide.netease.id);
   await untilShown(tide);
+});
+
+it('keeps what was picked for a found video that had played, also from the history and without its source', async () => {
+  const { container, controller, standIn, until, untilShown, firstLine } = await openPlayer();
+  await container.read(settingsRepositoryProvider).update((settings) => {
+    settings.autoMatchLyrics = true;
+  });
+  void controller.playTemporary(tideVideo());
+  await untilShown(tide);
+  void controller.playTemporary(videoOf(tide, { sourceType: 'bilibili', sourceId: 'other', title: 'zzzz' }));
+  await until(() => expect(firstLine()).toBeUndefined());
+
+  container.listen(lyricsSearchProvider, () => {});
+  const search = container.read(lyricsSearchProvider.notifier);
+  await search.search(lanterns.title, 'qqmusic');
+  const [result] = search.state.results;
+  if (result) await search.saveMatch(result, tideVideo().uniqueKey);
+  standIn.control.fail = { 'u.y.qq.com': 500, 'music.163.com': 500 };
+  const plays = await container.read(playHistoryRepositoryProvider).loadHistorySnapshot();
+  const played = plays.find(({ sourceId }) => sourceId === tideVideo().sourceId)?.toTrack();
+  expect(played?.cid).toBe(7);
+  void controller.playTemporary(played ?? tideVideo());
+  await untilShown(lanterns);
 });
 
 it.each([

@@ -1,6 +1,8 @@
 import type { LyricsMatch } from '../../data/models/lyrics-match';
 import type { LyricsDisplayMode } from '../../data/models/settings';
+import { TrackKey } from '../../data/models/track-key';
 import { platformProvider } from '../../platform-provider';
+import type { LyricsCacheService } from '../../services/lyrics/cache/lyrics-cache-service';
 import { LrcParser, type ParsedLyrics } from '../../services/lyrics/lrc-parser';
 import type { LyricsResult } from '../../services/lyrics/lyrics-result';
 import { type AsyncValue, dataOf } from '../../state/async-value';
@@ -23,9 +25,8 @@ export const currentLyricsContentProvider = futureProvider(
     if (match === 'unknown') return new Promise(() => {});
     if (!match) return null;
     const cache = ref.watch(lyricsCacheServiceProvider);
-    const cached = await cache.get(match.trackUniqueKey);
-    // A restored backup changes matches, and not the cache.
-    if (cached?.id === match.externalId) return cached;
+    const cached = await findCached(cache, match);
+    if (cached) return cached;
     const fetched = ref.mounted ? await fetchLyrics(ref, match) : null;
     if (fetched && ref.mounted) await cache.put(match.trackUniqueKey, fetched);
     return fetched;
@@ -39,6 +40,19 @@ function matchedLyrics(match: AsyncValue<LyricsMatch | null>): MatchedLyrics | '
   if (match.status === 'error' || !match.value) return null;
   const { trackUniqueKey, lyricsSource, externalId } = match.value;
   return { trackUniqueKey, lyricsSource, externalId };
+}
+
+/** A match that was made for a video as a whole may have gone over to its part since, and the texts have not. */
+async function findCached(
+  cache: LyricsCacheService,
+  { trackUniqueKey, externalId }: MatchedLyrics,
+): Promise<LyricsResult | null> {
+  for (const key of new Set([trackUniqueKey, TrackKey.groupOf(trackUniqueKey)])) {
+    const cached = await cache.get(key);
+    // A restored backup changes matches, and not the cache.
+    if (cached?.id === externalId) return cached;
+  }
+  return null;
 }
 
 async function fetchLyrics(ref: Ref, { lyricsSource, externalId }: MatchedLyrics): Promise<LyricsResult | null> {

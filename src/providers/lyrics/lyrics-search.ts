@@ -64,9 +64,8 @@ class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
     const matchedAt = this.ref.read(platformProvider).clock.now();
     // First, for the views look there as soon as they hear of the match.
     await this.ref.read(lyricsCacheServiceProvider).put(trackUniqueKey, result);
-    await matches.save(
-      new LyricsMatch({ trackUniqueKey, lyricsSource: result.source, externalId: result.id, matchedAt }),
-    );
+    const { source: lyricsSource, id: externalId } = result;
+    await matches.save(new LyricsMatch({ trackUniqueKey, lyricsSource, externalId, matchedAt, isPicked: true }));
   }
 
   removeMatch(trackKey: string): Promise<void> {

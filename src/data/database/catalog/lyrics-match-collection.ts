@@ -10,7 +10,7 @@ export const lyricsMatchCollection = databaseCollection(lyricsMatchSchema, {
     { title: t.databaseViewer.basicInfo, entries: showFields(match, 'id', 'trackUniqueKey') },
     {
       title: t.databaseViewer.lyricsInfo,
-      entries: { ...showFields(match, 'lyricsSource', 'externalId'), offsetMs: `${match.offsetMs}ms` },
+      entries: { ...showFields(match, 'lyricsSource', 'externalId', 'isPicked'), offsetMs: `${match.offsetMs}ms` },
     },
     { title: t.databaseViewer.timestamps, entries: showFields(match, 'matchedAt') },
   ],

@@ -3,11 +3,12 @@ import type { Database } from '../../../data/database/database';
 import { watchDatabase } from '../../../data/database/database-provider';
 import { accountSchema } from '../../../data/database/schemas/account-schema';
 import { settingsSchema } from '../../../data/database/schemas/settings-schema';
+import { isFirstPart } from '../../../data/models/same-track';
 import type { Settings } from '../../../data/models/settings';
 import type { Track } from '../../../data/models/track';
 import { LyricsRepository } from '../../../data/repositories/lyrics-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
-import { asNewTrack } from '../../../data/repositories/track-merge';
+import { asNewTrack, completeTrack } from '../../../data/repositories/track-merge';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type {
   AudioStreamRequest,
@@ -108,20 +109,11 @@ export class StreamResolutionService {
     persist: boolean,
     purpose: StreamResolutionPurpose,
   ): Promise<StreamResolutionResult> {
-    const era = this.#era;
-    const path = purpose === 'download' ? null : await this.#findDownload(track);
-    if (path !== null) {
-      log.debug(`Using local file for ${track.groupKey}`);
-      return { type: 'local', track, path };
-    }
-    const request = await this.#request(track);
-    const lackedCid = track.cid === null ? [track] : [];
-    const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
-    if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
-    const stream = known ?? (await this.#fetch(track, request, purpose));
-    if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
-    if (!this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys(lackedCid);
-    return { type: 'remote', track, stream };
+    // Lyrics that were picked for the video as a whole lie under a key without its part.
+    const mayBeVideo = track.cid === null || isFirstPart(track);
+    const resolution = await this.#resolve(track, persist, purpose);
+    if (mayBeVideo && !this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys([track]);
+    return resolution;
   }
 
   /** Another stream than the one that failed, or null. */
@@ -171,6 +163,21 @@ export class StreamResolutionService {
     this.#isDisposed = true;
     this.#cache.clear();
     this.#downloadPathsChanged.close();
+  }
+
+  async #resolve(track: Track, persist: boolean, purpose: StreamResolutionPurpose): Promise<StreamResolutionResult> {
+    const era = this.#era;
+    const path = purpose === 'download' ? null : await this.#findDownload(track);
+    if (path !== null) {
+      log.debug(`Using local file for ${track.groupKey}`);
+      return { type: 'local', track, path };
+    }
+    const request = await this.#request(track);
+    const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
+    if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
+    const stream = known ?? (await this.#fetch(track, request, purpose));
+    if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
+    return { type: 'remote', track, stream };
   }
 
   /** Sources have retries of their own; anything else that fails is tried once more. */
@@ -224,7 +231,10 @@ export class StreamResolutionService {
     const now = this.#options.clock.now();
     track.audioUrl = stream.url;
     track.audioUrlExpiry = new Date(now.getTime() + stream.expiryMs);
-    track.cid ??= stream.cid ?? null;
+    if (track.cid === null && stream.cid) {
+      track.cid = stream.cid;
+      track.pageNum ??= 1;
+    }
     track.updatedAt = now;
     this.#cache.remember(track, stream, request);
   }
@@ -239,12 +249,9 @@ export class StreamResolutionService {
       }
       stored.audioUrl = track.audioUrl;
       stored.audioUrlExpiry = track.audioUrlExpiry;
-      if (stored.cid === null) {
-        stored.cid = track.cid;
-        await new LyricsRepository(tx).followToPartKeys([stored]);
-      }
+      completeTrack(stored, track, this.#options.clock.now());
       await tracks.save(stored);
-      adoptMembership(track, stored);
+      this.#adoptRecord(track, stored);
     });
   }
 
@@ -265,7 +272,9 @@ export class StreamResolutionService {
     }
     const missing = paths.filter((_, index) => !exist[index]);
     if (missing.length > 0) await this.#forgetDownloads(track, new Set(missing));
-    return paths.find((_, index) => exist[index]) ?? null;
+    const path = paths.find((_, index) => exist[index]) ?? null;
+    if (path !== null && stored) completeTrack(track, stored, this.#options.clock.now());
+    return path;
   }
 
   async #forgetDownloads(track: Track, missing: ReadonlySet<string>): Promise<void> {
@@ -275,11 +284,18 @@ export class StreamResolutionService {
       const removed = (stored ?? track).clearDownloadPaths((path) => missing.has(path));
       if (stored) {
         if (removed.length > 0) await tracks.save(stored);
-        adoptMembership(track, stored);
+        this.#adoptRecord(track, stored);
       }
       return removed.map((info) => info.downloadPath);
     });
     if (removedPaths.length > 0) this.#downloadPathsChanged.emit({ track, removedPaths });
+  }
+
+  /** The track in hand may be older, or found anew. */
+  #adoptRecord(track: Track, stored: Track): void {
+    completeTrack(track, stored, this.#options.clock.now());
+    track.id = stored.id;
+    track.playlistInfo = stored.playlistInfo.map((info) => info.copy());
   }
 }
 
@@ -306,9 +322,4 @@ function streamConfig(settings: Settings, sourceType: SourceId) {
 
 function isAccessDenied(error: unknown): boolean {
   return error instanceof Error && 'code' in error && error.code === 'EACCES';
-}
-
-function adoptMembership(track: Track, stored: Track): void {
-  track.id = stored.id;
-  track.playlistInfo = stored.playlistInfo.map((info) => info.copy());
 }

@@ -20,6 +20,7 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
     externalId: '1',
     offsetMs: 0,
     matchedAt: new Date(0),
+    isPicked: false,
   };
   expect(fileTextOf({ ...empty(), lyricsMatches: [match] })).toBe(`{
   "version": 1,

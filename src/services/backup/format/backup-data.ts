@@ -98,6 +98,7 @@ const lyricsMatchBackup = record({
   externalId: text,
   offsetMs: omittedWhen(withDefault(integer, 0), (offsetMs) => offsetMs === 0),
   matchedAt: date,
+  isPicked: omittedWhen(withDefault(flag, false), (isPicked) => !isPicked),
 });
 
 const backupData = record({
