@@ -45,11 +45,16 @@ export function completeTrack(stored: Track, found: Track, now: Date): boolean {
     stored.audioUrlExpiry = found.audioUrlExpiry;
   }
   const taken = [
-    ...(stored.parentTitle === null && isPartOfSeveral(found) ? partFields : []),
+    ...(isTitledAsVideo(stored) && isPartOfSeveral(found) ? partFields : []),
     ...(isPlacedByService(found) ? placeFields : []),
     ...completedFields.filter((name) => stored[name] === null),
   ].filter((name) => take(stored, found, name));
   return takesAddress || taken.length > 0;
+}
+
+/** Older libraries also hold first parts that know the title of their video, and have it as their own. */
+function isTitledAsVideo({ title, parentTitle }: Track): boolean {
+  return parentTitle === null || parentTitle === title;
 }
 
 function isPartOfSeveral({ cid, pageCount, parentTitle }: Track): boolean {

@@ -124,6 +124,17 @@ it('completes the stored track instead of storing it again', async () => {
   expect(await repository.count()).toBe(1);
 });
 
+it.each<Partial<Track>>([{}, { cid: 7 }, { cid: 7, pageNum: 1, pageCount: 2, parentTitle: 'Title' }])(
+  "gives a first part, stored as %o, its own title and length in place of its video's",
+  async (known) => {
+    const { repository } = await openRepository();
+    const { id } = await repository.save(newTrack({ durationMs: 372_000, ...known }));
+    const part = { cid: 7, pageNum: 1, pageCount: 2, title: 'Part', parentTitle: 'Title', durationMs: 118_000 };
+    expect(await getOrCreate(repository, newTrack(part))).toMatchObject({ id, ...part });
+    expect(await getOrCreate(repository, newTrack({ durationMs: 372_000 }))).toMatchObject({ id, ...part });
+  },
+);
+
 it('stores a deleted track anew without the playlists that it was in', async () => {
   const { db, repository } = await openRepository();
   const playlistInfo = [new PlaylistDownloadInfo({ playlistId: 1 })];
