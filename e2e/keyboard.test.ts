@@ -5,7 +5,8 @@ import { goTo } from './tools/steps/go-to';
 import { untilStill } from './tools/steps/until-still';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
-  const page = await qor.open();
+  // High enough for all results: a list draws only what is in sight.
+  const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');
   const bar = page.getByRole('region', { name: 'Now playing' });
   const queue = main.getByRole('button', { name: 'Kumo Drive' });

@@ -19,7 +19,7 @@ import { type IndexLocationWithAlign, Virtuoso } from 'react-virtuoso';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
-import { autoScrollToCurrentTrackProvider } from '../../../providers/audio/playback-settings';
+import { playbackSettingsProvider } from '../../../providers/audio/playback-settings';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
@@ -125,18 +125,22 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
 }
 
 /**
- * Where the list opens; null until its frame stands in the page. The list goes there a few frames after it was first
- * drawn, and React may hold the first drawing of a page back for longer than that.
+ * Where the list opens; null until its frame stands in the page and the settings tell whether it follows the music. The
+ * list goes there a few frames after it was first drawn, and React may hold the first drawing of a page back for longer
+ * than that.
  */
 function useOpeningPlace(frame: RefObject<HTMLElement | null>): IndexLocationWithAlign | null {
   const container = useContainer();
+  const isFollowing = useWatch(playbackSettingsProvider, (settings) =>
+    settings.isLoading ? null : settings.autoScrollToCurrentTrack,
+  );
   const [place, setPlace] = useState<IndexLocationWithAlign | null>(null);
   useLayoutEffect(() => {
-    const isFollowing = container.read(autoScrollToCurrentTrackProvider);
+    if (place || isFollowing === null) return;
     const index = isFollowing ? (container.read(queueStateProvider).currentIndex ?? 0) : 0;
     const top = scrollTopFor(index, { scrollTop: 0, height: frame.current?.clientHeight ?? 0 }) ?? 0;
     setPlace({ index: Math.floor(top / ROW_HEIGHT), offset: top % ROW_HEIGHT });
-  }, [container, frame]);
+  }, [container, frame, place, isFollowing]);
   return place;
 }
 
