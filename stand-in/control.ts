@@ -1,7 +1,7 @@
-import { type BilibiliFolder, initialBilibiliFolders } from './bilibili/bilibili-favorites';
+import { type BilibiliFolder, initialBilibiliFolders } from './bilibili/initial-folders';
 import type { Failures } from './failures';
-import { initialNeteasePlaylists, type NeteasePlaylist } from './netease/netease';
-import { initialYoutubePlaylists, type YoutubePlaylist } from './youtube/youtube-playlists';
+import { initialNeteasePlaylists, type NeteasePlaylist } from './netease/initial-playlists';
+import { initialYoutubePlaylists, type YoutubePlaylist } from './youtube/initial-playlists';
 
 /** Live status as Bilibili numbers it: off, live, replay. */
 export type RoomStatus = 0 | 1 | 2;

@@ -2,10 +2,10 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { answerAsTold } from './answer-as-told';
 import { bilibiliRoutes } from './bilibili/bilibili';
 import { bilibiliWebLoginRoutes } from './bilibili/bilibili-web-login';
 import { defaultControl, type StandInControl } from './control';
-import { answerAsTold } from './failures';
 import { type Internet, internetAt } from './internet';
 import { noiseRoutes } from './music/noise';
 import { pictureRoutes } from './music/pictures';

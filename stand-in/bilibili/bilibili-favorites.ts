@@ -3,29 +3,6 @@ import type { Route, StandInRequest } from '../route';
 import { hasCsrfToken, isSignedIn, listener } from './bilibili-account';
 import { cover, goneVideo, uploaderOf } from './bilibili-videos';
 
-export interface BilibiliFolder {
-  readonly id: number;
-  title: string;
-  isPrivate: boolean;
-  /** Numbers of the videos, the newest first. */
-  aids: number[];
-}
-
-const allAids = songs.map(({ bilibili }) => bilibili.aid);
-
-export function initialBilibiliFolders(): BilibiliFolder[] {
-  return [
-    { id: 1_700_301, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
-    {
-      id: 1_700_302,
-      title: '深夜循环',
-      isPrivate: false,
-      aids: [...allAids.slice(0, 6), goneVideo.aid, ...allAids.slice(6)],
-    },
-    { id: 1_700_303, title: '只给自己听', isPrivate: true, aids: allAids.slice(4, 9) },
-  ];
-}
-
 export const bilibiliFavoritesRoutes: readonly Route[] = [
   { ...at('resource/list'), method: 'GET', answer: (request) => ({ body: listVideos(request) }) },
   { ...at('folder/created/list'), method: 'GET', answer: (request) => ({ body: listFolders(request) }) },

@@ -2,16 +2,8 @@ import { createDecipheriv, createHash } from 'node:crypto';
 import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
+import { editor, listener, type NeteasePlaylist, service } from './initial-playlists';
 import { logIn } from './netease-web-login';
-
-export interface NeteasePlaylist {
-  readonly id: number;
-  name: string;
-  description: string | null;
-  readonly creator: { readonly userId: number; readonly nickname: string };
-  isPrivate: boolean;
-  songIds: number[];
-}
 
 type Parameters = Readonly<Record<string, string | undefined>>;
 type Answer = (parameters: Parameters, request: StandInRequest) => object;
@@ -25,37 +17,6 @@ const WEAPI_KNOWN_KEY = 'A'.repeat(16);
 const AUDIO_HOST = 'm701.music.126.net';
 const MEMBERSHIP_FEE = 1;
 const tooRisky = { code: 8821, message: '需要行为验证码验证' };
-const listener = { userId: 41_001, nickname: '海边的听众' };
-const editor = { userId: 41_002, nickname: 'Lighthouse Radio' };
-const service = { userId: 1, nickname: '网易云音乐' };
-
-const allSongIds = songs.map((song) => song.netease.id);
-
-export function initialNeteasePlaylists(): NeteasePlaylist[] {
-  return [
-    chart(3778678, '热歌榜', (a, b) => b.playCount - a.playCount),
-    chart(3779629, '新歌榜', (a, b) => b.published.getTime() - a.published.getTime()),
-    chart(19723756, '飙升榜', (a, b) => a.playCount - b.playCount),
-    {
-      id: 700_100_001,
-      name: 'Songs for the Night Ferry',
-      description: 'From the last boat to the first light.',
-      creator: editor,
-      isPrivate: false,
-      songIds: [...allSongIds],
-    },
-    { id: 700_100_002, name: 'Nothing yet', description: null, creator: editor, isPrivate: false, songIds: [] },
-    {
-      id: 700_100_003,
-      name: '只给自己听',
-      description: null,
-      creator: listener,
-      isPrivate: true,
-      songIds: allSongIds.slice(0, 5),
-    },
-  ];
-}
-
 /** The paths under /api/. Every form of a request ends here. */
 const answers: Readonly<Record<string, Answer>> = {
   'cloudsearch/pc': ({ s = '', limit, offset }) => {
@@ -339,11 +300,6 @@ function playlistEntry(playlist: NeteasePlaylist): object {
     trackCount: songIds.length,
     coverImgUrl: `http://p1.music.126.net/playlist/${id}.jpg`,
   };
-}
-
-function chart(id: number, name: string, order: (a: Song, b: Song) => number): NeteasePlaylist {
-  const songIds = songs.toSorted(order).map((song) => song.netease.id);
-  return { id, name, description: null, creator: service, isPrivate: false, songIds };
 }
 
 function comments({ path }: StandInRequest): object {

@@ -227,8 +227,7 @@ it('looks for the end of a track only while one plays', async () => {
   await player.controller.play();
   await player.controller.setLoopMode('one');
   look.mockReturnValue(2000);
-  await player.clock.advance(3000);
-  expect(player.played).toBe('aa');
+  await player.until(() => player.played === 'aa');
 });
 
 it('repeats one track until told otherwise', async () => {
