@@ -1,6 +1,6 @@
 import { lstat, rmdir, unlink } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { metadataFileName, TEMPORARY_ENDING } from '../../../src/services/download/download-layout';
+import { metadataFileName, TEMPORARY_ENDING } from '../../../src/platform/download-layout';
 import type { FolderAccess } from '../../storage/folder-access';
 import { entriesOf, filesBelow } from './folder-entries';
 import { isCompanionName, isDownloadedAudio, isTemporaryName } from './own-files';

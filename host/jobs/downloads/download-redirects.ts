@@ -1,4 +1,4 @@
-import { SourceUrlPolicy } from '../../../src/data/sources/source-url-policy';
+import { isLocalOrPrivateHost } from '../../../src/platform/local-host';
 import { type Answer, discard, type Outgoing, type OutgoingRequest, REDIRECTS } from '../../network/outgoing';
 import { ProtocolError, RefusalError } from './transfer-failure';
 
@@ -11,7 +11,7 @@ export function withJudgedRedirects(outgoing: Outgoing): Pick<Outgoing, 'send'> 
 
 async function follow(outgoing: Outgoing, request: OutgoingRequest): Promise<Answer> {
   let url = new URL(request.url);
-  const startsInPublic = !SourceUrlPolicy.isLocalOrPrivateHost(url.hostname);
+  const startsInPublic = !isLocalOrPrivateHost(url.hostname);
   for (let followed = 0; ; followed += 1) {
     judge(url, startsInPublic);
     const answer = await outgoing.send({
@@ -35,7 +35,7 @@ function judge({ protocol, hostname }: URL, startsInPublic: boolean): void {
   if (protocol !== 'http:' && protocol !== 'https:') {
     throw new ProtocolError(`Unsupported redirect scheme: ${protocol.slice(0, -1)}`);
   }
-  if (startsInPublic && SourceUrlPolicy.isLocalOrPrivateHost(hostname)) {
+  if (startsInPublic && isLocalOrPrivateHost(hostname)) {
     throw new ProtocolError(`Refusing redirect to local or private host: ${hostname}`);
   }
 }

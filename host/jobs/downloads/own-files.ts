@@ -1,11 +1,6 @@
 import { basename, dirname, join } from 'node:path';
 import * as v from 'valibot';
-import {
-  AVATAR_FILE,
-  COVER_FILE,
-  METADATA_FILE,
-  metadataFileName,
-} from '../../../src/services/download/download-layout';
+import { AVATAR_FILE, COVER_FILE, METADATA_FILE, metadataFileName } from '../../../src/platform/download-layout';
 import { readMetadata } from './folder-entries';
 
 // The download folder may be the one with all of the person's music. What QOR has not written is neither listed nor deleted.

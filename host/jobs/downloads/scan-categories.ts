@@ -1,12 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import * as v from 'valibot';
 import type { DownloadedCategory } from '../../../src/platform/download-jobs';
-import {
-  COVER_FILE,
-  displayNameOf,
-  METADATA_FILE,
-  UNCATEGORIZED,
-} from '../../../src/services/download/download-layout';
+import { COVER_FILE, displayNameOf, METADATA_FILE, UNCATEGORIZED } from '../../../src/platform/download-layout';
 import { byCodeUnits, categoriesOf, type Entry, filesBelow, readMetadata } from './folder-entries';
 import { isDownloadedAudio } from './own-files';
 

@@ -8,7 +8,7 @@ import {
   extractSourceIdFromFolderName,
   METADATA_FILE,
   metadataFileName,
-} from '../../../src/services/download/download-layout';
+} from '../../../src/platform/download-layout';
 import { byCodeUnits, categoriesOf, type Entry, entriesOf, readMetadata } from './folder-entries';
 import { isDownloadedAudio } from './own-files';
 

@@ -1,8 +1,8 @@
 import type { Track } from '../../data/models/track';
 import type { SettingsRepository } from '../../data/repositories/settings-repository';
+import { audioFileName, UNCATEGORIZED } from '../../platform/download-layout';
 import { Paths } from '../../platform/paths';
 import type { Platform } from '../../platform/platform';
-import { audioFileName, UNCATEGORIZED } from './download-layout';
 
 /** What file systems refuse in names, and the full-width twins that they take. */
 const FULL_WIDTH: Readonly<Record<string, string>> = {

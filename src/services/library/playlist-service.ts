@@ -10,10 +10,10 @@ import type { PlaylistMutationResult } from '../../data/repositories/playlist-mu
 import { type PlaylistFields, PlaylistRepository } from '../../data/repositories/playlist-repository';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
+import { COVER_FILE } from '../../platform/download-layout';
 import type { Platform } from '../../platform/platform';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
-import { COVER_FILE } from '../download/download-layout';
 import { categoryFolderName, getDefaultBaseDir, maySharePlaylistFolder, pathsOf } from '../download/download-paths';
 
 const log = new Logger('PlaylistService');

@@ -6,9 +6,9 @@ import type { VideoDetail } from '../../../data/models/video-detail';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { SourceManager } from '../../../data/sources/source-manager';
+import { AVATAR_FILE, COVER_FILE, metadataFileName } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { SourceAuthContext } from '../../account/source-auth-context';
-import { AVATAR_FILE, COVER_FILE, metadataFileName } from '../download-layout';
 import { pathsOf } from '../download-paths';
 import { metadataText } from './download-metadata';
 

@@ -6,9 +6,9 @@ import type { DownloadRepository } from '../../../data/repositories/download-rep
 import type { TrackRepository } from '../../../data/repositories/track-repository';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { TransferParameters } from '../../../platform/download-jobs';
+import { TEMPORARY_ENDING } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
-import { TEMPORARY_ENDING } from '../download-layout';
 import type { CompanionFiles } from './companion-files';
 import { DownloadException } from './download-exception';
 import { runTransfer } from './download-transfer';

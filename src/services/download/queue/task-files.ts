@@ -2,9 +2,9 @@ import { Logger } from '../../../core/logging/logger';
 import type { DownloadTask } from '../../../data/models/download-task';
 import type { Track } from '../../../data/models/track';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
+import { metadataFileName } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import { runDownloadJob } from '../download-job';
-import { metadataFileName } from '../download-layout';
 import { computeDownloadPath, getDefaultBaseDir, isPathInsideBase, pathsOf } from '../download-paths';
 import type { DownloadPathMaintenanceService } from '../folder/download-path-maintenance-service';
 

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import type { Track } from '../../../../data/models/track';
+import { COVER_FILE } from '../../../../platform/download-layout';
 import { fileExistsCacheProvider } from '../../../../providers/download/file-exists-cache';
-import { COVER_FILE } from '../../../../services/download/download-layout';
 import { useContainer, useWatch } from '../../../../state/react';
 import type { PlaylistDownloads } from './playlist-downloads';
 
