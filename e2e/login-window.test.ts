@@ -53,7 +53,7 @@ async function end(signal: NodeJS.Signals): Promise<void> {
   await qor.ended;
 }
 
-const soon = (check: () => unknown) => vi.waitFor(check, 60_000);
+const soon = (check: () => unknown) => vi.waitFor(check);
 const browserProcesses = () => processesWith(`--user-data-dir=${folder}`);
 
 async function open(url: string) {

@@ -3,5 +3,7 @@ import { PATIENCE_MS } from './patience';
 
 // These have a limit of their own, of one second, which no setting reaches.
 const { waitFor, waitUntil } = vi;
-vi.waitFor = (callback, options = PATIENCE_MS) => waitFor(callback, options);
-vi.waitUntil = (callback, options = PATIENCE_MS) => waitUntil(callback, options);
+const patient = <Options extends object>(options: number | Options = PATIENCE_MS) =>
+  typeof options === 'number' ? options : { timeout: PATIENCE_MS, ...options };
+vi.waitFor = (callback, options) => waitFor(callback, patient(options));
+vi.waitUntil = (callback, options) => waitUntil(callback, patient(options));

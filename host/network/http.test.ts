@@ -155,7 +155,7 @@ it('takes no more of a stream than its reader does', async () => {
       before = pouredBytes;
       return hasStopped;
     },
-    { interval: 100, timeout: 4000 },
+    { interval: 100 },
   );
   expect(pouredBytes).toBeLessThan(100_000_000);
   await body.cancel();

@@ -127,5 +127,5 @@ it('shows a picture of last month while it fetches the new one', async () => {
   await vi.waitFor(async () => {
     await load(await addressOf('cover'));
     expect((await stat(`${cacheFolder()}/${file}`)).mtime > lastMonth).toBe(true);
-  }, 10_000);
+  });
 });

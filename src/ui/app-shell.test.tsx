@@ -24,8 +24,6 @@ vi.mock('./layouts/detail-panel-container', () => ({ DetailPanelContainer: () =>
 vi.mock('./widgets/feedback/network-status-banner', () => ({ NetworkStatusBanner: () => null }));
 vi.mock('./widgets/player/mini-player-switch', () => ({ MiniPlayerSwitch: () => null }));
 
-const PATIENT = { timeout: 15_000 };
-
 function Page({ path }: { path: string }) {
   const navigation = useNavigation();
   const next = path === '/' ? '/player' : '/settings';
@@ -67,13 +65,13 @@ function withinReach(selector: string): HTMLElement[] {
 
 /** As a key does: the click counts no presses of a pointer. */
 async function press(name: string): Promise<void> {
-  const button = await vi.waitUntil(() => withinReach(`button[aria-label="${name}"]`)[0], PATIENT);
+  const button = await vi.waitUntil(() => withinReach(`button[aria-label="${name}"]`)[0]);
   button.focus();
   button.click();
 }
 
 it('has the player make way for a page that is opened from it', async () => {
-  const pages = expect.poll(() => withinReach('h1').map(({ textContent }) => textContent), PATIENT);
+  const pages = expect.poll(() => withinReach('h1').map(({ textContent }) => textContent));
   await showShell();
   await press('Open /player');
   await pages.toEqual(['/player']);
@@ -82,7 +80,7 @@ it('has the player make way for a page that is opened from it', async () => {
 });
 
 it('keeps the focus on the button that widens and narrows the navigation', async () => {
-  const focused = expect.poll(() => document.activeElement?.getAttribute('aria-label'), PATIENT);
+  const focused = expect.poll(() => document.activeElement?.getAttribute('aria-label'));
   await showShell();
   await press('Expand navigation');
   await focused.toBe('Collapse navigation');

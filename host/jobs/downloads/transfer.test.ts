@@ -146,7 +146,7 @@ it.each<[string, Failure, bytes: number]>([
 ])('is cancelled %s', async (_, failure, bytes) => {
   const stop = new AbortController();
   const running = transfer(failure, {}, stop.signal);
-  await vi.waitUntil(async () => standIn.requests.length > 0 && holdsFirst(bytes), { timeout: 15_000 });
+  await vi.waitUntil(async () => standIn.requests.length > 0 && holdsFirst(bytes));
   stop.abort();
   expect((await running).result.type).toBe('cancelled');
   expect(await holdsFirst(bytes)).toBe(true);

@@ -10,8 +10,6 @@ import { playlistListProvider } from '../library/playlist-list';
 import { downloadFolderProvider } from './download-folder';
 import { downloadedCategoryTracksProvider } from './downloaded-categories';
 
-const PATIENCE = { timeout: 15_000 };
-
 /** A song that was downloaded for two playlists, of which the first is open. */
 async function openWithDownloads() {
   const { container, db, platform, clock } = await openTestContainer();
@@ -27,7 +25,7 @@ async function openWithDownloads() {
     const { playlist, tracks } = container.read(playlistDetailProvider(id));
     return playlist && tracks[0]?.getDownloadPath(id, playlist.name);
   };
-  await expect.poll(shownPath, PATIENCE).toBe(join(base, 'Road/BV1_Song/audio.m4a'));
+  await expect.poll(shownPath).toBe(join(base, 'Road/BV1_Song/audio.m4a'));
   return { container, clock, base, folder, id, shownPath };
 }
 
@@ -35,13 +33,13 @@ it('finds the downloads of a renamed playlist again when their folder has follow
   const { container, clock, base, folder, id, shownPath } = await openWithDownloads();
   await clock.advance(1000);
   await container.read(playlistListProvider.notifier).updatePlaylist(id, { name: 'AC/DC' });
-  await expect.poll(shownPath, PATIENCE).toBeNull();
+  await expect.poll(shownPath).toBeNull();
 
   await rename(join(base, 'Road'), join(base, 'AC／DC'));
   await clock.advance(1000);
   await folder.sync();
 
-  await expect.poll(shownPath, PATIENCE).toBe(join(base, 'AC／DC/BV1_Song/audio.m4a'));
+  await expect.poll(shownPath).toBe(join(base, 'AC／DC/BV1_Song/audio.m4a'));
 });
 
 it('shows after a sync what was copied into a folder that was open before', async () => {

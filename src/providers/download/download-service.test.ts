@@ -21,8 +21,6 @@ import { downloadSettingsProvider } from './download-settings';
 import { downloadedCategoriesProvider, downloadedCategoryTracksProvider } from './downloaded-categories';
 import { fileExistsCacheProvider } from './file-exists-cache';
 
-const PATIENCE = { timeout: 15_000 };
-
 /** The application with a playlist of one song of the service. */
 async function openWithSong(source: string, imageOption: DownloadImageOption = 'coverOnly') {
   const standIn = await startStandIn();
@@ -34,7 +32,7 @@ async function openWithSong(source: string, imageOption: DownloadImageOption = '
     await Promise.all([close(), standIn.close()]);
   });
   const db = await container.read(databaseProvider.future);
-  await vi.waitUntil(() => !container.read(downloadSettingsProvider).isLoading, PATIENCE);
+  await vi.waitUntil(() => !container.read(downloadSettingsProvider).isLoading);
   await container.read(downloadSettingsProvider.notifier).setDownloadImageOption(imageOption);
   const { tracks } = await container.read(sourceManagerProvider).searchFrom(source, '潮汐来信', 1);
   const playlist = await addPlaylist(db, platform, 'AC/DC', tracks.slice(0, 1));
@@ -95,10 +93,10 @@ it('has live progress only while the task runs, and tells of a failure', async (
   standIn.control.fail['m701.music.126.net'] = { stallAfterBytes: 1_000_000 };
 
   await service.addPlaylistDownload(playlist);
-  await vi.waitUntil(() => clock.advance(1000).then(live), PATIENCE);
+  await vi.waitUntil(() => clock.advance(1000).then(live));
   expect(await container.read(downloadRepositoryProvider).getTaskById(1)).toMatchObject({ downloadedBytes: 0 });
   await standIn.close();
 
-  await vi.waitUntil(() => live() === null, PATIENCE);
+  await vi.waitUntil(() => live() === null);
   expect(toasts).toEqual([`Download failed: ${track.title}`]);
 });

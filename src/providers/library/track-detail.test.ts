@@ -132,7 +132,7 @@ it('asks for details and comments with the login once playback may use it', asyn
   );
   await logInEverywhere();
   await container.read(settingsRepositoryProvider).update((settings) => settings.setUseAuthForPlay('bilibili', true));
-  await vi.waitUntil(() => container.read(trackDetailProvider).detail, 15_000);
+  await vi.waitUntil(() => container.read(trackDetailProvider).detail);
   const withLogin = standIn.requests.filter(({ headers }) => headers.cookie?.includes('SESSDATA='));
   expect(withLogin.map(({ path }) => path)).toEqual(
     expect.arrayContaining(['/x/web-interface/wbi/view', '/x/v2/reply']),

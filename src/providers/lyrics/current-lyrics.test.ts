@@ -47,7 +47,7 @@ async function openPlayer() {
     vi.waitFor(async () => {
       await clock.advance(20);
       check();
-    }, 20_000);
+    });
   const firstLine = () => container.read(parsedLyricsProvider)?.lines[0];
   return {
     container,

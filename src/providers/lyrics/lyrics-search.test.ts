@@ -8,7 +8,7 @@ import { lyricsSearchProvider } from './lyrics-search';
 async function openSearch() {
   const { container, standIn } = await openLyricsContainer();
   container.listen(lyricsSearchProvider, () => {});
-  await vi.waitFor(() => expect(container.read(audioSettingsProvider).isLoading).toBe(false), 20_000);
+  await vi.waitFor(() => expect(container.read(audioSettingsProvider).isLoading).toBe(false));
   const search = container.read(lyricsSearchProvider.notifier);
   const sources = () => [...new Set(search.state.results.map(({ source }) => source))];
   return { container, search, sources, fail: standIn.control.fail };

@@ -42,7 +42,7 @@ describe('the favourites of Bilibili', () => {
   it.each([200, 401])('share one refresh, and retry with the new cookies and token (HTTP %i)', async (status) => {
     const { favorites, control, sentTo } = await open();
     control.logins.bilibili = 'aged';
-    const bothArrived = vi.waitUntil(() => sentTo(DEAL).length === 2, 15_000);
+    const bothArrived = vi.waitUntil(() => sentTo(DEAL).length === 2);
     control.fail[DEAL] = { status, code: -101, times: 2, heldUntil: bothArrived };
     await Promise.all(
       [1, 2].map((videoAid) => favorites.updateVideoFavorites({ videoAid, addFolderIds: [1_700_303] })),

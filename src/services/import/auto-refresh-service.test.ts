@@ -25,7 +25,7 @@ async function startService(hoursAgo: readonly (number | null)[]) {
   service.start();
   return {
     ...{ clock, playlists, service, begun },
-    untilBegun: (...names: string[]) => vi.waitFor(() => expect(begun).toEqual(names), 10_000),
+    untilBegun: (...names: string[]) => vi.waitFor(() => expect(begun).toEqual(names)),
     succeed: () => running.resolve(null),
     fail: () => running.reject(new Error('offline')),
   };

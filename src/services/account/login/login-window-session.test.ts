@@ -8,7 +8,7 @@ import { LoginWindowSession, type LoginWindowStatus } from './login-window-sessi
 import type { WebLogin } from './web-login';
 
 const NETEASE = 'https://music.163.com/#/discover';
-const soon = (check: () => unknown) => vi.waitFor(check, 15_000);
+const soon = (check: () => unknown) => vi.waitFor(check);
 
 function openWindow(login: WebLogin) {
   const window = { cookies: vi.fn<LoginWindow['cookies']>(), evaluate: vi.fn(), [Symbol.dispose]: vi.fn() };

@@ -24,7 +24,6 @@ import { PlaylistService } from '../../library/playlist-service';
 
 const SIZE = 100_000;
 const STALL = { stallAfterBytes: 60_000 };
-const PATIENCE = { timeout: 15_000 };
 const AUDIO = 'Road/1_Noise/audio.m4a';
 const FINISHED = [AUDIO, 'Road/1_Noise/metadata.json'];
 
@@ -60,14 +59,11 @@ async function openQueue(count = 1) {
       await queue.service.initialize();
     },
     until: (...statuses: DownloadStatus[]) =>
-      vi.waitFor(
-        async () => expect((await downloads.getAllTasks()).map(({ status }) => status)).toEqual(statuses),
-        PATIENCE,
-      ),
+      vi.waitFor(async () => expect((await downloads.getAllTasks()).map(({ status }) => status)).toEqual(statuses)),
     untilStalled: (name = '1') =>
       vi.waitFor(async () => {
         expect((await stat(join(base, `Road/${name}_Noise/audio.m4a.downloading`))).size).toBe(STALL.stallAfterBytes);
-      }, PATIENCE),
+      }),
     /** The audio is in its place, and its cover never comes. */
     async addUntilFinalizing() {
       standIn.control.fail['covers.example'] = { delayMs: 60_000, times: 1 };
@@ -75,7 +71,7 @@ async function openQueue(count = 1) {
         Object.assign((await tracks.getById(1)) ?? noiseTrack('', 0), { thumbnailUrl: 'https://covers.example/1' }),
       ]);
       await queue.add();
-      await vi.waitUntil(() => standIn.requests.some(({ host }) => host === 'covers.example'), PATIENCE);
+      await vi.waitUntil(() => standIn.requests.some(({ host }) => host === 'covers.example'));
     },
     ranges: () => standIn.requests.filter(({ host }) => host === NOISE_HOST).map(({ headers }) => headers.range),
     isWhole: async (size = SIZE) => (await readFile(join(base, AUDIO))).equals(soundOf(noiseTrack('1', size))),
@@ -161,7 +157,7 @@ it('pauses a task that still waits for its stream, and then runs it once', async
     return noiseStreams.resolvePrimary(...wish);
   });
   await add();
-  await vi.waitUntil(() => streams.resolvePrimary.mock.calls.length > 0, PATIENCE);
+  await vi.waitUntil(() => streams.resolvePrimary.mock.calls.length > 0);
 
   await service.pauseAll();
   await until('paused');

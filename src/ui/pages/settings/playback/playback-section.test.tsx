@@ -11,8 +11,6 @@ import { PlaybackSection } from './playback-section';
 
 vi.mock('../../../navigation/navigation', () => ({ useNavigation: () => ({}) }));
 
-const PATIENT = { timeout: 15_000 };
-
 const switches = () =>
   Array.from(
     document.querySelectorAll('input'),
@@ -41,10 +39,10 @@ it('offers no change until the settings are read', async () => {
       </ThemeProvider>
     </ContainerScope>,
   );
-  await vi.waitFor(() => expect(switches()).toEqual(['off, disabled', 'on, disabled', 'on, disabled']), PATIENT);
+  await vi.waitFor(() => expect(switches()).toEqual(['off, disabled', 'on, disabled', 'on, disabled']));
   expect(gears()).toEqual([]);
 
   answer();
-  await vi.waitFor(() => expect(switches()).toEqual(['off', 'on', 'off']), PATIENT);
+  await vi.waitFor(() => expect(switches()).toEqual(['off', 'on', 'off']));
   expect(gears()).toEqual(['Configure rewind time']);
 });
