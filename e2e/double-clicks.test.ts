@@ -33,18 +33,19 @@ it('takes out one row at a double click, though the next one comes up under the 
     await main.getByRole('button', { name: `${title} Kumo Drive YouTube` }).click({ button: 'right' });
     await page.getByRole('menuitem', { name: 'Add to queue' }).click();
   }
-  // As people click, not as programs do.
-  const halves = { clickCount: 2, delay: 60 };
-
   await page.getByRole('button', { name: 'Clear', exact: true }).click();
-  await page.getByRole('button', { name: 'Delete' }).first().click(halves);
-  await main.getByRole('button', { name: 'Kumo', exact: true }).waitFor({ state: 'detached' });
+  await doubleClick(page.getByRole('button', { name: 'Delete' }).first(), async () => {
+    await main.getByRole('button', { name: 'Kumo', exact: true }).waitFor({ state: 'detached' });
+    await untilStill(page);
+  });
   await untilStill(page);
   expect(await main.getByRole('button', { name: /^(Kumo|Glass|Ferry)$/ }).allInnerTexts()).toEqual(['Glass', 'Ferry']);
 
   await goTo(page, 'Queue');
-  await main.getByRole('button', { name: 'Remove from queue' }).first().click(halves);
-  await main.getByRole('button', { name: 'Slow Train to Saturn' }).waitFor({ state: 'detached' });
+  await doubleClick(main.getByRole('button', { name: 'Remove from queue' }).first(), async () => {
+    await main.getByRole('button', { name: 'Slow Train to Saturn' }).waitFor({ state: 'detached' });
+    await untilStill(page);
+  });
   await untilStill(page);
   expect(await main.getByRole('button', { name: 'Kumo Drive' }).count()).toBe(2);
 });
