@@ -215,6 +215,41 @@ it('has the first song that is queued wait in the player, also beneath a station
   }
 });
 
+it.each<[before: string, empty: (player: TestPlayer) => Promise<unknown>, shown: string]>([
+  ['the queue was cleared', ({ controller }) => controller.clearQueue(), 'x'],
+  ['its songs were taken out', ({ controller }) => controller.removeFromQueue(0), 'x'],
+  [
+    'a song that was pressed by itself has ended',
+    async (player) => {
+      await player.controller.clearQueue();
+      await player.finish(player.controller.playTemporary(testTrack('b')));
+      await player.until(() => player.state.positionMs > 9000 && !player.state.isPlaying);
+    },
+    'x',
+  ],
+  [
+    'a song that was pressed by itself is paused',
+    async (player) => {
+      await player.controller.clearQueue();
+      await player.finish(player.controller.playTemporary(testTrack('b')));
+      await player.controller.pause();
+    },
+    'b',
+  ],
+])('has the first song of a new queue wait in the player, unless another is to go on: %s', async (_, empty, shown) => {
+  const player = await openTestPlayer();
+  await player.playAll('a');
+  await player.clock.advance(2000);
+  await player.controller.pause();
+  await empty(player);
+  await player.controller.addAllToQueue(testTracks('xy'));
+  await player.clock.advance(1000);
+  expect(player.state).toMatchObject({ isPlaying: false, playingTrack: { title: shown } });
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: shown } });
+  await player.until(() => player.played.endsWith('xy'));
+});
+
 it('looks for the end of a track only while one plays', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');

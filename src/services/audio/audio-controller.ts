@@ -175,7 +175,10 @@ export class AudioController {
     });
   }
 
-  /** The track that shows goes on where it was. When the queue has lost it meanwhile, the one in its place begins. */
+  /**
+   * The track that shows goes on where it was; after its end, what follows begins, or else it starts anew. When the
+   * queue has lost it meanwhile, the one in its place begins.
+   */
   returnFromRadio(): Promise<void> {
     return this.#run('return from the radio', async () => {
       const { display, playback, queueWalker } = this.#parts;
@@ -183,6 +186,8 @@ export class AudioController {
       const { mode, hasBegun } = playback.playing;
       const isRemoved = playback.isOutsideQueue && mode === queueWalker.queueMode;
       if (!track || isRemoved) await queueWalker.playCurrent();
+      else if (this.#hasEnded && queueWalker.hasFollower) await queueWalker.next({ isPaused: false });
+      else if (this.#hasEnded) await queueWalker.play(track, { mode });
       else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: hasBegun });
     });
   }
@@ -330,7 +335,7 @@ export class AudioController {
     const { playback, queueWalker, recovery, display } = this.#parts;
     const { track, state } = display;
     const { mode, isPaused } = playback.playing;
-    const hasEnded = state.durationMs !== null && state.durationMs - state.positionMs <= END_MS;
+    const hasEnded = this.#hasEnded;
     const positionMs = hasEnded ? 0 : state.positionMs;
     if (state.isNetworkError) {
       await recovery.retryManually();
@@ -348,6 +353,12 @@ export class AudioController {
       // Both at once, so that a pause right after this comes after both.
       await Promise.all([hasEnded && audio.seekTo(0), audio.play()]);
     }
+  }
+
+  /** So near its end there is nothing left to hear of the track that shows. */
+  get #hasEnded(): boolean {
+    const { durationMs, positionMs } = this.#parts.display.state;
+    return durationMs !== null && durationMs - positionMs <= END_MS;
   }
 
   /** The back end has nothing of the track, or an address that the service no longer answers. */
@@ -384,13 +395,32 @@ export class AudioController {
     return isApplied(await this.#mutate(command));
   }
 
-  /** What comes while the player is empty waits in it, as after a start: nothing sounds before it is asked for. */
+  /**
+   * What comes into an empty queue while nothing plays waits in the player, as after a start: nothing sounds before it
+   * is asked for.
+   */
   async #add(command: () => Promise<QueueMutation>): Promise<QueueMutation> {
-    const mutation = await this.#mutate(command);
+    let wasEmpty = false;
+    const mutation = await this.#mutate(() => {
+      wasEmpty = this.#queue.tracks.length === 0;
+      return command();
+    });
     const { display, playback, queueWalker } = this.#parts;
+    if (this.#queue.tracks.length === 0 || (display.track && !(wasEmpty && this.#isLeftOver))) return mutation;
+    // The radio has emptied the back end, and plays through it.
+    if (!this.isRadioPlaybackActive?.() && !(await playback.halt())) return mutation;
+    // Rows that were taken out one by one leave no current one.
+    if (!this.#queue.currentTrack) this.#queue.setCurrentIndex(0);
     const { currentTrack } = this.#queue;
-    if (currentTrack && !display.track) playback.standBy(currentTrack, queueWalker.queueMode);
+    if (currentTrack) playback.standBy(currentTrack, queueWalker.queueMode);
     return mutation;
+  }
+
+  /** Nobody waits for what shows over an empty queue; a track that was pressed by itself and paused is still to go on. */
+  get #isLeftOver(): boolean {
+    const { playback } = this.#parts;
+    const { mode, isPaused, hasFailed } = playback.playing;
+    return hasFailed || (isPaused && !playback.isLoading && (mode !== 'temporary' || this.#hasEnded));
   }
 
   async #mutate(command: () => Promise<QueueMutation>): Promise<QueueMutation> {

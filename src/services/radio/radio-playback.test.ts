@@ -83,6 +83,22 @@ it('returns to a song that was played in between, and from there to the queue', 
   expect(music.played).toBe('axroom1xa');
 });
 
+it('returns to music that sounds, also when what shows was at its end', async () => {
+  const { radio, music, one, finish } = await openRadio();
+  const listenToStation = async () => {
+    await music.controller.pause();
+    await finish(music.controller.seekTo(3_599_900));
+    await finish(radio.play(one));
+    await finish(radio.returnToMusic());
+    await music.clock.advance(1000);
+    return music.state;
+  };
+  await finish(music.controller.playAt(1));
+  expect(await listenToStation()).toMatchObject({ isPlaying: true, positionMs: 1000, playingTrack: { title: 'b' } });
+  await finish(music.controller.playTemporary(testTrack('x')));
+  expect(await listenToStation()).toMatchObject({ isPlaying: true, playingTrack: { title: 'b' } });
+});
+
 it('comes to a song that was queued beneath a station, and remembers its first play', async () => {
   const { radio, music, one, finish } = await openRadio();
   await finish(music.controller.stop());

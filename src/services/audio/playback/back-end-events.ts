@@ -40,11 +40,13 @@ export class BackEndEvents {
   }
 
   listen(): void {
-    const { audio, display, trackEnd, isRadioActive } = this.#options;
+    const { audio, playback, display, trackEnd, isRadioActive } = this.#options;
     this.#subscriptions = [
       audio.playerStateStream.listen((state) => this.#onState(state)),
       audio.positionStream.listen((positionMs) => this.#onPosition(positionMs)),
-      audio.durationStream.listen((durationMs) => isRadioActive() || display.change({ durationMs })),
+      audio.durationStream.listen(
+        (durationMs) => isRadioActive() || playback.isHalted || display.change({ durationMs }),
+      ),
       audio.bufferedPositionStream.listen(
         (bufferedPositionMs) => isRadioActive() || display.change({ bufferedPositionMs }),
       ),

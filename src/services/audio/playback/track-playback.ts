@@ -97,6 +97,11 @@ export class TrackPlayback {
     return this.#choiceId;
   }
 
+  /** The back end has nothing of the track, which is to go on from its place. */
+  get isHalted(): boolean {
+    return this.#isHalted;
+  }
+
   /** The back end stands where the track does, and no seek is still to come. */
   get isSettled(): boolean {
     return !this.isLoading && !this.#isHalted && this.#gate.pendingPositionMs === null;
@@ -126,8 +131,10 @@ export class TrackPlayback {
   standBy(track: Track, mode: PlayMode): void {
     this.#playing = newPlaying({ mode, isPaused: true });
     this.#isHalted = true;
-    this.#options.display.showLoaded(track, null, this.#options.queue.currentPositionMs);
-    this.#options.onChange();
+    const { display, queue, onChange } = this.#options;
+    display.change({ durationMs: null, bufferedPositionMs: 0 });
+    display.showLoaded(track, null, queue.currentPositionMs);
+    onChange();
   }
 
   /** The same playing again, from where it broke off. */
