@@ -11,16 +11,20 @@ export const COVER_FILE = 'cover.jpg';
 export const AVATAR_FILE = 'avatar.jpg';
 
 interface PartOfVideo {
+  readonly cid: number | null;
   /** Some parts of older libraries don't know it. */
   readonly pageCount: number | null;
   readonly pageNum: number | null;
+  readonly parentTitle: string | null;
 }
 
 /** Parts that had this number before keep their files' names. For each name that is so taken, it has one more zero. */
-export function audioFileName({ pageCount, pageNum }: PartOfVideo, namesTaken = 0): string {
-  const isPart = pageNum !== null && Math.max(pageNum, pageCount ?? 1) > 1;
+export function audioFileName({ cid, pageCount, pageNum, parentTitle }: PartOfVideo, namesTaken = 0): string {
+  // Parts from some backups know their video but not their place in it, and lie in its folder together.
+  const number = pageNum ?? (parentTitle === null ? null : cid);
+  const isPart = number !== null && Math.max(number, pageCount ?? 1) > 1;
   if (!isPart && namesTaken === 0) return `audio${AUDIO_ENDING}`;
-  return `P${'0'.repeat(namesTaken)}${String(pageNum ?? 1).padStart(2, '0')}${AUDIO_ENDING}`;
+  return `P${'0'.repeat(namesTaken)}${String(number ?? 1).padStart(2, '0')}${AUDIO_ENDING}`;
 }
 
 /** Each part of a video has its own. */

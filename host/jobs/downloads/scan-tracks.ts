@@ -78,10 +78,12 @@ function trackDtoFromMetadata(metadata: unknown, filePath: string): DownloadedTr
   if (!success) return null;
   const stem = basename(filePath, AUDIO_ENDING);
   const [, partNumber, partTitle] = PART_NAME.exec(stem) ?? [];
+  // A part that didn't know its number is named by its id.
+  const isNumbered = partNumber !== undefined && Number(partNumber) !== output.cid;
   return {
     ...output,
     title: partTitle ?? output.title ?? stem,
-    pageNum: partNumber ? Number(partNumber) : output.pageNum,
+    pageNum: isNumbered ? Number(partNumber) : output.pageNum,
     filePath,
   };
 }

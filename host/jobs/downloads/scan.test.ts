@@ -22,12 +22,15 @@ it('reads the parts of a video in their order, each with the metadata that it ha
     'v_Album/P01.m4a': '',
     'v_Album/P03 - Intro.m4a': '',
     'v_Album/P04.M4A': '',
+    'v_Album/P7001.m4a': '',
     'v_Album/deeper/P05.m4a': '',
     'v_Album/metadata_P01.json': { ...video, title: 'First', cid: 7 },
+    'v_Album/metadata_P7001.json': { ...video, title: 'Without a number', cid: 7001, pageNum: null },
     'v_Album/metadata.json': { ...video, title: 'Whole', pageNum: 99 },
   });
 
   expect(await scanFolderTracks(base)).toMatchObject([
+    { title: 'Without a number', pageNum: null },
     { title: 'First', pageNum: 1, cid: 7, filePath: join(base, 'v_Album/P01.m4a') },
     { title: 'Intro', pageNum: 3 },
     { title: 'Whole', pageNum: 10 },

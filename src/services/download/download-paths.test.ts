@@ -25,6 +25,8 @@ it.each<[playlist: string | null, fields: Partial<Track>, path: string]>([
   ['Road', { pageCount: 1, pageNum: 1 }, '/m/Road/BV1_Song/audio.m4a'],
   [null, { pageCount: 3, pageNum: 2, parentTitle: 'Album' }, '/m/未分类/BV1_Album/P02.m4a'],
   ['Road', { pageNum: 2, parentTitle: 'Album' }, '/m/Road/BV1_Album/P02.m4a'],
+  ['Road', { cid: 7001, parentTitle: 'Album' }, '/m/Road/BV1_Album/P7001.m4a'],
+  ['Road', { cid: 7001, pageCount: 1 }, '/m/Road/BV1_Song/audio.m4a'],
   ['..', { sourceId: '../..', title: '..' }, '/m/untitled/..／_untitled/audio.m4a'],
   ['长'.repeat(90), { title: '长'.repeat(90) }, `/m/${'长'.repeat(85)}/BV1_${'长'.repeat(83)}/audio.m4a`],
   ['Road', { title: `${'长'.repeat(83)} .长` }, `/m/Road/BV1_${'长'.repeat(83)}/audio.m4a`],
