@@ -405,15 +405,20 @@ export class AudioController {
       wasEmpty = this.#queue.tracks.length === 0;
       return command();
     });
-    const { display, playback, queueWalker } = this.#parts;
-    if (this.#queue.tracks.length === 0 || (display.track && !(wasEmpty && this.#isLeftOver))) return mutation;
+    if (!this.#parts.display.track || (wasEmpty && this.#isLeftOver)) await this.#standBy();
+    return mutation;
+  }
+
+  /** Shows the current track of the queue, or its first. */
+  async #standBy(): Promise<void> {
+    const { playback, queueWalker } = this.#parts;
+    if (this.#queue.tracks.length === 0) return;
     // The radio has emptied the back end, and plays through it.
-    if (!this.isRadioPlaybackActive?.() && !(await playback.halt())) return mutation;
+    if (!this.isRadioPlaybackActive?.() && !(await playback.halt())) return;
     // Rows that were taken out one by one leave no current one.
     if (!this.#queue.currentTrack) this.#queue.setCurrentIndex(0);
     const { currentTrack } = this.#queue;
     if (currentTrack) playback.standBy(currentTrack, queueWalker.queueMode);
-    return mutation;
   }
 
   /** Nobody waits for what shows over an empty queue; a track that was pressed by itself and paused is still to go on. */
