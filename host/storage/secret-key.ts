@@ -116,11 +116,11 @@ export class KeyringKey {
   }
 
   /**
-   * Only for a keyring that holds none. Null when it takes none, and then until the next start: it may show the
-   * person a prompt each time.
+   * Only for a keyring that holds none. Null when it takes none. It may show the person a prompt each time, so it is
+   * asked again only for who has something to store.
    */
-  async make(): Promise<Buffer | null> {
-    if (this.#hasRefusedOne) return null;
+  async make({ toStore }: { toStore: boolean }): Promise<Buffer | null> {
+    if (this.#hasRefusedOne && !toStore) return null;
     const key = randomBytes(KEY_BYTES);
     try {
       await this.#keyring.write(key);

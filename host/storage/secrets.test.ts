@@ -97,12 +97,15 @@ it('brings to a keyring what an earlier start without one has stored, also after
   await expect(open(none).read('login')).rejects.toMatchObject({ failure: 'secureStorage' });
 });
 
-it('offers a key only once to a keyring that takes none, for each time may show a prompt', async () => {
+it('offers a key again to a keyring that took none, but not at each read, which may show a prompt', async () => {
   const keyring = new Keyring(null);
   const write = vi.spyOn(keyring, 'write').mockRejectedValue(new Error('The prompt was dismissed'));
   const secrets = open(keyring);
   await secrets.write('login', '1');
   expect([await secrets.read('login'), await secrets.read('login'), write.mock.calls.length]).toEqual(['1', '1', 1]);
+  write.mockRestore();
+  await secrets.write('other', '2');
+  expect([await secrets.read('login'), await names()]).toEqual(['1', ['secrets.json']]);
 });
 
 it.each(['', 'half a key'])('sets the key "%s" aside, with which nobody could log in again', async (damaged) => {

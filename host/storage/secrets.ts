@@ -41,7 +41,7 @@ export class HostSecrets extends RpcTarget implements Secrets {
       if (stored === undefined) return null;
       const keys = await this.#findKeys();
       const value = decryptWithAny(keys, name, stored);
-      await this.#moveToKeyring(keys);
+      await this.#moveToKeyring(keys, { toStore: false });
       return value;
     });
   }
@@ -52,7 +52,7 @@ export class HostSecrets extends RpcTarget implements Secrets {
       const key = keys.ofKeyring ?? keys.ofFile ?? (await this.#makeKey(keys));
       const stored = encrypt(key, name, value);
       await this.#save({ ...(await this.#loadToChange()), [name]: stored });
-      await this.#moveToKeyring(keys);
+      await this.#moveToKeyring(keys, { toStore: true });
     });
   }
 
@@ -81,14 +81,14 @@ export class HostSecrets extends RpcTarget implements Secrets {
   }
 
   async #makeKey({ keyringFailure }: Keys): Promise<Buffer> {
-    return (keyringFailure ? null : await this.#keyring.make()) ?? this.#keyFile.make();
+    return (keyringFailure ? null : await this.#keyring.make({ toStore: true })) ?? this.#keyFile.make();
   }
 
   /** What was encrypted without the keyring moves to its key. The file's key goes last: until then it may be needed. */
-  async #moveToKeyring({ ofKeyring, keyringFailure, ofFile }: Keys): Promise<void> {
+  async #moveToKeyring({ ofKeyring, keyringFailure, ofFile }: Keys, reason: { toStore: boolean }): Promise<void> {
     if (!ofFile || keyringFailure) return;
     try {
-      const key = ofKeyring ?? (await this.#keyring.make());
+      const key = ofKeyring ?? (await this.#keyring.make(reason));
       if (!key) return;
       const moved = Object.entries(await this.#load()).map(([name, stored]) => {
         const value = decrypt(ofFile, name, stored);
