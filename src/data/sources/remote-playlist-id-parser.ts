@@ -1,4 +1,5 @@
 import { parseYoutubeLink } from '../../youtube_harvest/common/video-id';
+import type { Playlist } from '../models/playlist';
 import type { SourceId } from './capabilities';
 import { SourceUrlPolicy } from './source-url-policy';
 
@@ -25,3 +26,10 @@ export const RemotePlaylistIdParser = {
     }
   },
 } as const;
+
+/** Whether a playlist of the library is an imported copy of one that a service keeps. A Mix is none. */
+export function isCopyOf(playlist: Playlist, sourceType: SourceId, remotePlaylistId: string): boolean {
+  const { importSourceType, isMix, sourceUrl } = playlist;
+  const isOfService = (importSourceType ?? sourceType) === sourceType;
+  return isOfService && !isMix && RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '') === remotePlaylistId;
+}

@@ -1,8 +1,4 @@
-import { isLocalOrPrivateHost } from '../../platform/local-host';
-
 export const SourceUrlPolicy = {
-  isLocalOrPrivateHost,
-
   /** Of any text that holds an address of a favourites folder. */
   parseBilibiliFavoritesId(text: string): string | null {
     return /fid=(\d+)/.exec(text)?.[1] ?? /ml(\d+)/.exec(text)?.[1] ?? null;

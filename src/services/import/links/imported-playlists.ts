@@ -4,7 +4,7 @@ import { PlaylistMutationRepository } from '../../../data/repositories/playlist-
 import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type { MixPlaylistInfo, PlaylistParseResult, SourceId } from '../../../data/sources/capabilities';
-import { RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
+import { isCopyOf, RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
 import { t } from '../../../i18n/texts';
 import { ImportException } from '../import-exception';
 
@@ -128,13 +128,10 @@ export class ImportedPlaylists {
 
   /** The id of the playlist that another link to the same address was imported to before. */
   async #idOfCopy({ sourceType, address }: RemotePlaylist): Promise<number | null> {
-    if (address === undefined) return null;
-    const remoteId = RemotePlaylistIdParser.parse(sourceType, address);
-    const copy = (await this.#playlists.getImported()).find(
-      ({ importSourceType, sourceUrl }) =>
-        importSourceType === sourceType && RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '') === remoteId,
-    );
-    return copy?.id ?? null;
+    const remoteId = address === undefined ? null : RemotePlaylistIdParser.parse(sourceType, address);
+    if (remoteId === null) return null;
+    const imported = await this.#playlists.getImported();
+    return imported.find((playlist) => isCopyOf(playlist, sourceType, remoteId))?.id ?? null;
   }
 
   async #create(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {

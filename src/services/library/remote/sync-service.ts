@@ -2,7 +2,7 @@ import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import type { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import type { TrackRepository } from '../../../data/repositories/track-repository';
-import { RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
+import { isCopyOf } from '../../../data/sources/remote-playlist-id-parser';
 import type { RemotePlaylistEditResult } from './edit-result';
 
 export interface RemotePlaylistSyncTools {
@@ -23,12 +23,8 @@ export class RemotePlaylistSyncService {
   }
 
   async findMatchingImportedPlaylists(remotePlaylistId: string, sourceType: string): Promise<Playlist[]> {
-    return (await this.#tools.playlists.getImported()).filter(
-      ({ importSourceType, isMix, sourceUrl }) =>
-        (importSourceType ?? sourceType) === sourceType &&
-        !isMix &&
-        RemotePlaylistIdParser.parse(sourceType, sourceUrl ?? '') === remotePlaylistId.trim(),
-    );
+    const imported = await this.#tools.playlists.getImported();
+    return imported.filter((playlist) => isCopyOf(playlist, sourceType, remotePlaylistId.trim()));
   }
 
   /**
