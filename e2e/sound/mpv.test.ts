@@ -105,8 +105,6 @@ function theEnd(): Promise<PlaybackEndReason> {
   return until(
     () => endReasons[0],
     () => `no end at ${service.positionMs}`,
-    // A live stream that stalls takes ten seconds to end.
-    30_000,
   );
 }
 

@@ -2,7 +2,6 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { Browser, BrowserContext, BrowserContextOptions, Page } from 'playwright-core';
 import { type StandIn, startStandIn } from '../../stand-in/server';
-import { PATIENCE_MS } from '../../testing/patience';
 import { launchBrowser } from './launch-browser';
 import { headlessBrowserPath, printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from './run-qor';
 import { beginAt, startOfJourney } from './start-of-journey';
@@ -50,7 +49,6 @@ export class Qor {
     });
     const address = await printedAddress(this.#host);
     this.#window = await this.#browser.newContext({ locale: 'en', ...window });
-    this.#window.setDefaultTimeout(PATIENCE_MS);
     const page = await this.#window.newPage();
     page.on('pageerror', (error) => this.uncaughtErrors.push(error));
     await this.toasts.follow(page);

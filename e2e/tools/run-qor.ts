@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { askInstance } from '../../host/instance';
 import { findBrowser } from '../../host/window/find-browser';
+import { PATIENCE_MS } from '../../testing/patience';
 
 export interface RunningQor {
   readonly process: ChildProcess;
@@ -85,9 +86,8 @@ export function processesWith(text: string): string[] {
 export async function until<T>(
   look: () => T | undefined | Promise<T | undefined>,
   complaint: () => string,
-  withinMs = 30_000,
 ): Promise<T> {
-  const end = Date.now() + withinMs;
+  const end = Date.now() + PATIENCE_MS;
   while (Date.now() < end) {
     const found = await look();
     if (found) return found;

@@ -1,6 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
-import { chromium, type Page } from 'playwright-core';
+import type { Page } from 'playwright-core';
+import { connectToBrowser } from '../launch-browser';
 import { controlAddress, until } from '../run-qor';
 
 /** The profiles of the login windows of the QOR on that data folder. */
@@ -15,7 +16,7 @@ export async function loginPageOf(folder: string): Promise<Page> {
     async () => (await loginProfiles(folder))[0],
     () => 'no login window opens',
   );
-  const browser = await chromium.connectOverCDP(await controlAddress(profile));
+  const browser = await connectToBrowser(await controlAddress(profile));
   return until(
     () => browser.contexts()[0]?.pages()[0],
     () => 'the login window has no page',
