@@ -50,7 +50,8 @@ const loadKeyring = () => import('@napi-rs/keyring');
 
 /** Looks without a prompt, which nobody who has closed it wants again at each request. */
 async function isLocked(): Promise<boolean> {
-  if (process.platform !== 'linux') return false;
+  // macOS shows one at every look, so its first answer holds until the next start. Windows has none.
+  if (process.platform !== 'linux') return process.platform === 'darwin';
   const { findCredentialsAsync } = await loadKeyring();
   return findCredentialsAsync(SERVICE).then(
     () => false,

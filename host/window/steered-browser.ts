@@ -11,6 +11,8 @@ const FLAGS = [
   '--disable-sync',
   // By itself the browser names only languages that it has a language pack for. English is for whom QOR has no other.
   `--accept-lang=${new Intl.DateTimeFormat().resolvedOptions().locale},en`,
+  // Else it shows nothing before the system's keyring is open, which it would need for cookies that no later run reads.
+  '--password-store=basic',
   '--remote-debugging-pipe',
   // Edge starts itself anew when the system runs it in a compatibility mode, and would lose the pipe.
   '--edge-skip-compat-layer-relaunch',
