@@ -18,8 +18,9 @@ export function partKey(track: TrackPart): string {
   return `${TrackKey.formatGroup(track.sourceType, track.sourceId)}:${partNumber(track)}`;
 }
 
-export function isFirstPart(track: TrackPart): boolean {
-  return partNumber(track) === 1;
+/** Parts from some backups know their video but not their number, and may be any of it. */
+export function isFirstPart({ pageNum, parentTitle }: Track): boolean {
+  return pageNum === 1 || (pageNum === null && parentTitle === null);
 }
 
 /** A video as a whole plays its first part. */

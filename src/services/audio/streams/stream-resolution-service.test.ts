@@ -2,9 +2,11 @@ import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { openTestDatabase } from '../../../../testing/test-database';
 import { trackSchema } from '../../../data/database/schemas/track-schema';
+import { LyricsMatch } from '../../../data/models/lyrics-match';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import type { StreamType } from '../../../data/models/settings';
 import { Track } from '../../../data/models/track';
+import { LyricsRepository } from '../../../data/repositories/lyrics-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
 import type { AudioStreamRequest, AudioStreamResult, RequestHeaders } from '../../../data/sources/capabilities';
@@ -146,4 +148,12 @@ it('sends the login to the service, never with the request for the sound', async
   const { media } = await new AudioStreamManager(service, clock).selectPlayback(song(), false);
   expect(media).toMatchObject({ type: 'remote', url: 'stream 1' });
   expect(media.type === 'remote' && Object.keys(media.headers)).not.toContain('Cookie');
+});
+
+it('leaves the lyrics of a video to its first part, when another one does not know its number', async () => {
+  const { service, db } = await openResolution();
+  const lyrics = new LyricsRepository(db);
+  await lyrics.save(new LyricsMatch({ trackUniqueKey: 'netease:7', lyricsSource: 'lrclib', externalId: '1' }));
+  await service.resolvePrimary(song({ cid: 9, parentTitle: 'Album' }), false, 'playback');
+  expect(await lyrics.getByTrackKey('netease:7:9')).toBeNull();
 });
