@@ -111,6 +111,8 @@ export class DownloadRun {
     const resume = await this.#resumePoint(tempPath);
     if (resume && (await this.#transfer({ ...request, resume }))) return;
 
+    // What was begun lies elsewhere when the playlist was renamed meanwhile.
+    if (this.#task.savePath !== savePath) await this.#parts.taskFiles.deleteTaskFiles([this.#task]);
     // The record first: it must never vouch for the beginning of another file.
     await this.#change({ savePath, tempFilePath: tempPath, progress: 0, downloadedBytes: 0, totalBytes: null });
     await this.#parts.taskFiles.beginAnew(tempPath);

@@ -332,3 +332,16 @@ it('goes into the folder of the name that the playlist has by now', async () => 
   expect(await listTree(base)).toEqual(FINISHED.map((path) => path.replace('Road', 'Way')));
   expect((await tracks.getById(1))?.playlistInfo).toMatchObject([{ playlistName: 'Way' }]);
 });
+
+it('leaves nothing that was begun in the folder of the old name', async () => {
+  const { add, fail, service, playlists, playlist, until, untilStalled, base } = await openQueue();
+  fail({ ...STALL, times: 1 });
+  await add();
+  await untilStalled();
+  await service.pauseAll();
+  await playlists.updatePlaylist(playlist.id, { name: 'Way' });
+
+  await service.resumeAll();
+  await until('completed');
+  expect(await listTree(base)).toEqual(['Road/', ...FINISHED.map((path) => path.replace('Road', 'Way'))]);
+});
