@@ -1,8 +1,10 @@
 import { t } from '../../../../i18n/texts';
 import type { SyncResult } from '../../../../services/download/folder/download-path-sync-service';
 
-export function syncSummary({ added, removed }: SyncResult): string {
+export function syncSummary({ added, removed, updated }: SyncResult): string {
   const { syncComplete, syncAdded, syncRemoved, syncNoChanges } = t.library.downloadedPage;
-  const changes = [added > 0 && syncAdded({ n: added }), removed > 0 && syncRemoved({ n: removed })];
-  return `${syncComplete}: ${changes.filter(Boolean).join(', ') || syncNoChanges}`;
+  const changes = [added > 0 && syncAdded({ n: added }), removed > 0 && syncRemoved({ n: removed })].filter(Boolean);
+  if (changes.length > 0) return `${syncComplete}: ${changes.join(', ')}`;
+  // There is no word for files that were found in another place.
+  return updated > 0 ? syncComplete : `${syncComplete}: ${syncNoChanges}`;
 }
