@@ -6,8 +6,8 @@ const MAXIMUM_BYTES = 16 * 1_048_576;
 const MAXIMUM_ADDRESS_LENGTH = 4096;
 /** Also equal ones, as of a file that is played piece by piece: more than a day of sound. */
 const MAXIMUM_ADDRESSES = 50_000;
-/** The lines that are no tags, and what the tags name. */
-const ADDRESS = /^[^\S\r\n]*[^\s#].*|(?<=URI=")[^"\r\n]+(?=")/gm;
+/** The lines that are no tags, and what the tags name. For `^`, a line also begins after U+2028 and U+2029. */
+const ADDRESS = /^[^\S\r\n\u2028\u2029]*[^\s#].*|(?<=URI=")[^"\r\n]+(?=")/gm;
 
 export function isPlaylist({ message, url }: Answer): boolean {
   return /mpegurl/i.test(message.headers['content-type'] ?? '') || new URL(url).pathname.endsWith('.m3u8');

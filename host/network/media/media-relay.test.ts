@@ -32,6 +32,7 @@ beforeAll(async () => {
     }
     if (request.url === '/many.m3u8') return response.end(Array.from({ length: 30_000 }, (_, part) => part).join('\n'));
     if (request.url === '/same.m3u8') return response.end('sound\n'.repeat(60_000));
+    if (request.url === '/blank.m3u8') return response.end(`#EXTM3U\n${'\u2028'.repeat(200_000)}\nsound\n`);
     if (request.url === '/tag.m3u8') return response.end(`#EXT-X-KEY:${'URI="a",'.repeat(60_000)}`);
     if (request.url === '/page')
       return response.writeHead(200, { 'content-type': 'text/html' }).end('<script></script>');
@@ -108,6 +109,11 @@ it.each(['/bomb.m3u8', '/many.m3u8', '/same.m3u8', '/tag.m3u8'])('gives up on th
   const { url, key } = await register(path);
   expect((await fetch(url)).status).toBe(502);
   expect((await test.platform.media.failure(key))?.message).toMatch(/too (large|long)/);
+});
+
+it('reads a playlist of blank lines without a pause', async () => {
+  const { url } = await register('/blank.m3u8');
+  expect((await fetch(url, { signal: AbortSignal.timeout(20_000) })).status).toBe(200);
 });
 
 it('lets nothing run that a server sent', async () => {

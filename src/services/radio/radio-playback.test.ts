@@ -139,7 +139,7 @@ it('says that a room is not live, also after a stalled station, and gives way to
 
 it.each([
   { streams: [refused], isPlaying: true, error: null },
-  { streams: [refused, refused], isPlaying: false, error: expect.stringMatching(/^Playback failed/) },
+  { streams: [refused, refused], isPlaying: false, error: 'Playback failed: Room 1' },
 ])('tries a stream that does not open once more', async ({ streams, ...expected }) => {
   const { radio, one, state, finish } = await openRadio(streams);
   await finish(radio.play(one));

@@ -372,6 +372,7 @@ export class RadioPlayback {
 }
 
 function openingFailure({ title }: RadioStation, error: unknown): string {
+  if (error instanceof StreamOpenFailedException) return t.audio.playbackFailedTrack({ title });
   if (!(error instanceof PlaybackTimeoutException)) return t.radio.playFailed({ reason: userMessageFor(error) });
   return t.audio.cannotPlayReason({ title, reason: t.audio.sourceErrorTimeout });
 }
