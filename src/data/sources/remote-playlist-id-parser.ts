@@ -1,13 +1,10 @@
 import { parseYoutubeLink } from '../../youtube_harvest/common/video-id';
 import type { Playlist } from '../models/playlist';
 import type { SourceId } from './capabilities';
+import { SourceUrlPolicy } from './source-url-policy';
 
 /** Reads the service's id of a playlist from its address. */
 export const RemotePlaylistIdParser = {
-  parseBilibiliFavoritesId(url: string): string | null {
-    return /fid=(\d+)/.exec(url)?.[1] ?? /ml(\d+)/.exec(url)?.[1] ?? null;
-  },
-
   parseYoutubePlaylistId(url: string): string | null {
     return parseYoutubeLink(url)?.searchParams.get('list') || null;
   },
@@ -19,7 +16,7 @@ export const RemotePlaylistIdParser = {
   parse(sourceId: SourceId, url: string): string | null {
     switch (sourceId) {
       case 'bilibili':
-        return RemotePlaylistIdParser.parseBilibiliFavoritesId(url);
+        return SourceUrlPolicy.parseBilibiliFavoritesId(url);
       case 'youtube':
         return RemotePlaylistIdParser.parseYoutubePlaylistId(url);
       case 'netease':

@@ -13,6 +13,7 @@ import {
   PlaybackDeadline,
   PlaybackTimeoutException,
 } from '../audio/playback/playback-timeout';
+import { PlaybackErrorPresenter } from '../audio/recovery/playback-error-presenter';
 import type { NowPlayingPublisher } from '../audio/reporting/now-playing-publisher';
 import { noPlaybackCapabilities } from '../audio/reporting/playback-capabilities';
 import type { RadioRefreshService } from './radio-refresh-service';
@@ -371,10 +372,13 @@ export class RadioPlayback {
   }
 }
 
-function openingFailure({ title }: RadioStation, error: unknown): string {
-  if (error instanceof StreamOpenFailedException) return t.audio.playbackFailedTrack({ title });
-  if (!(error instanceof PlaybackTimeoutException)) return t.radio.playFailed({ reason: userMessageFor(error) });
-  return t.audio.cannotPlayReason({ title, reason: t.audio.sourceErrorTimeout });
+/** Worded as for a song. */
+function openingFailure(station: RadioStation, error: unknown): string {
+  const hasTimedOut = error instanceof PlaybackTimeoutException;
+  if (!hasTimedOut && !(error instanceof StreamOpenFailedException)) {
+    return t.radio.playFailed({ reason: userMessageFor(error) });
+  }
+  return PlaybackErrorPresenter.cannotPlay(station, hasTimedOut ? t.audio.sourceErrorTimeout : null, false);
 }
 
 function broadcastOf(room: LiveRoomInfo): Omit<Broadcast, 'viewerCount'> {

@@ -26,7 +26,7 @@ export const PlaybackErrorPresenter = {
   },
 
   /** `reason` is one of the short texts for a kind of failure. */
-  cannotPlay({ title }: Track, reason: string | null, skipped: boolean): string {
+  cannotPlay({ title }: Pick<Track, 'title'>, reason: string | null, skipped: boolean): string {
     if (reason === null) return skipped ? t.audio.cannotPlaySkipped({ title }) : t.audio.playbackFailedTrack({ title });
     return skipped ? t.audio.cannotPlaySkippedReason({ title, reason }) : t.audio.cannotPlayReason({ title, reason });
   },
