@@ -8,21 +8,33 @@ import type { Job, JobSurroundings } from './job';
 /** Every job that a worker thread can be asked for. */
 const jobs: Readonly<Record<string, Job>> = downloadJobs;
 
-const port = parentPort;
-if (!port) throw new Error('Jobs run on worker threads');
+/**
+ * A function, for a module that awaits by itself may not be interrupted as it begins: Node.js 20 then aborts the whole
+ * host, and a page that goes ends its threads at any moment.
+ */
+async function runJob(): Promise<void> {
+  const port = parentPort;
+  if (!port) throw new Error('Jobs run on worker threads');
 
-const { name, parameters, dataFolder, diversion } = workerData as JobSurroundings & { name: string; parameters: never };
-const job = Object.hasOwn(jobs, name) ? jobs[name] : undefined;
-if (!job) throw new Error(`There is no job named ${name}`);
+  const { name, parameters, dataFolder, diversion } = workerData as JobSurroundings & {
+    name: string;
+    parameters: never;
+  };
+  const job = Object.hasOwn(jobs, name) ? jobs[name] : undefined;
+  if (!job) throw new Error(`There is no job named ${name}`);
 
-const cancellation = new AbortController();
-port.once('message', () => cancellation.abort());
-port.unref();
+  const cancellation = new AbortController();
+  port.once('message', () => cancellation.abort());
+  port.unref();
 
-const result = await job(parameters, {
-  signal: cancellation.signal,
-  access: new FolderAccess(dataFolder),
-  outgoing: new Outgoing(diversion ? divertTo(diversion) : undefined),
-  report: (message) => port.postMessage({ message }),
-});
-port.postMessage({ result });
+  const result = await job(parameters, {
+    signal: cancellation.signal,
+    access: new FolderAccess(dataFolder),
+    outgoing: new Outgoing(diversion ? divertTo(diversion) : undefined),
+    report: (message) => port.postMessage({ message }),
+  });
+  port.postMessage({ result });
+}
+
+// What it throws reaches the host as the thread's error.
+void runJob();
