@@ -3,7 +3,7 @@ import { createServer } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { claimInstance, type Instance } from './instance';
+import { askInstance, claimInstance, type Instance } from './instance';
 
 let parent: string;
 
@@ -27,6 +27,16 @@ it('tells two data folders apart, however long their common beginning, and liste
   expect((await readdir(parent)).filter((name) => name.endsWith('.sock'))).toEqual([]);
   for (const instance of [first, second]) if (typeof instance === 'object') instance.close();
   expect([typeof first, typeof second, again]).toEqual(['object', 'object', 'running']);
+});
+
+it.skipIf(process.platform === 'win32')('listens elsewhere when the data folder can hold no socket', async () => {
+  vi.stubEnv('TMPDIR', parent);
+  const first = (await claimInstance('/proc', () => 'running')) as Instance;
+  expect([await claimInstance('/proc', () => null), await askInstance('/proc', 'window')]).toEqual([
+    'running',
+    'running',
+  ]);
+  first.close();
 });
 
 it('lets in who came while the one before was ending', async () => {

@@ -1,9 +1,7 @@
-import { createHash } from 'node:crypto';
-import { lstatSync, mkdirSync, statSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { connect, createServer, type Server, type Socket } from 'node:net';
-import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
+import { isOpenToOthers, nameFor, substitutePath } from './storage/own-temporary-folder';
 
 /** In bytes. Longer ones are cut by the system, and two folders would share one. */
 const LONGEST_SOCKET_PATH = 100;
@@ -23,7 +21,6 @@ export interface Instance {
  * what `greet` answers; while that is null, because the first one is ending, it waits for the end and takes over.
  */
 export async function claimInstance(dataFolder: string, greet: Greet): Promise<Instance | string> {
-  const path = socketPath(dataFolder);
   const visitors = new Set<Socket>();
   const server = createServer((socket) => {
     socket.on('error', () => {});
@@ -37,36 +34,35 @@ export async function claimInstance(dataFolder: string, greet: Greet): Promise<I
     server.close();
     for (const socket of visitors) socket.destroy();
   };
-  if (await listen(server, path)) return { close };
-  const greeting = await askInstance(dataFolder, 'window');
-  if (greeting) return greeting;
-  // Left behind by a host that was killed.
-  await rm(path, { force: true });
-  return claimInstance(dataFolder, greet);
-}
-
-/** Where only its owner can write, or somebody else could listen there and answer in QOR's place. */
-function socketPath(dataFolder: string): string {
-  const name = createHash('sha256').update(dataFolder).digest('hex').slice(0, 16);
-  if (process.platform === 'win32') return `\\\\.\\pipe\\qor-${name}`;
-  const path = join(dataFolder, 'instance.sock');
-  const isUsable = Buffer.byteLength(path) <= LONGEST_SOCKET_PATH && !isOpenToOthers(dataFolder);
-  return isUsable ? path : join(ownTemporaryFolder(), `${name}.sock`);
-}
-
-function ownTemporaryFolder(): string {
-  const { uid } = userInfo();
-  const folder = join(tmpdir(), `qor-${uid}`);
-  mkdirSync(folder, { recursive: true, mode: 0o700 });
-  if (lstatSync(folder).uid !== uid || isOpenToOthers(folder)) {
-    throw new Error(`Others can write to the folder ${folder}, which QOR needs for itself. It must be deleted.`);
+  let refusal: unknown;
+  for (const path of socketPaths(dataFolder)) {
+    try {
+      if (await listen(server, path)) return { close };
+    } catch (error) {
+      refusal = error;
+      continue;
+    }
+    const greeting = await ask(path, 'window');
+    if (greeting) return greeting;
+    // Left behind by a host that was killed.
+    await rm(path, { force: true });
+    return claimInstance(dataFolder, greet);
   }
-  return folder;
+  throw refusal;
 }
 
-function isOpenToOthers(folder: string): boolean {
-  const mode = statSync(folder, { throwIfNoEntry: false })?.mode ?? 0;
-  return (mode & 0o022) !== 0;
+/**
+ * The first of them that can be had: a memory stick's file system may hold no sockets. Only their owner can write
+ * there, or somebody else could listen and answer in QOR's place.
+ */
+function* socketPaths(dataFolder: string): Generator<string> {
+  if (process.platform === 'win32') {
+    yield `\\\\.\\pipe\\qor-${nameFor(dataFolder)}`;
+    return;
+  }
+  const path = join(dataFolder, 'instance.sock');
+  if (Buffer.byteLength(path) <= LONGEST_SOCKET_PATH && !isOpenToOthers(dataFolder)) yield path;
+  yield `${substitutePath(dataFolder)}.sock`;
 }
 
 function listen(server: Server, path: string): Promise<boolean> {
@@ -80,10 +76,18 @@ function listen(server: Server, path: string): Promise<boolean> {
 }
 
 /** The greeting of the host of that folder; empty when there is none. */
-export function askInstance(dataFolder: string, wish: Wish): Promise<string> {
+export async function askInstance(dataFolder: string, wish: Wish): Promise<string> {
+  for (const path of socketPaths(dataFolder)) {
+    const greeting = await ask(path, wish);
+    if (greeting) return greeting;
+  }
+  return '';
+}
+
+function ask(path: string, wish: Wish): Promise<string> {
   return new Promise((resolve) => {
     let greeting = '';
-    const socket = connect(socketPath(dataFolder)).setEncoding('utf8');
+    const socket = connect(path).setEncoding('utf8');
     socket.write(wish);
     socket.on('data', (text) => {
       greeting += text;

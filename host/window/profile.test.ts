@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { prepareProfile } from './profile';
+import { prepareProfile, profileFolder } from './profile';
 
 let profile: string;
 let path: string;
@@ -14,6 +14,11 @@ beforeEach(async () => {
 });
 
 afterEach(() => rm(profile, { recursive: true }));
+
+it.skipIf(process.platform === 'win32')('lies elsewhere where no link can be made', () => {
+  expect(profileFolder(profile)).toBe(profile);
+  expect(profileFolder('/proc/window')).toMatch(tmpdir());
+});
 
 it.each([
   ['{"autofill":{"last_version_deduped":156},"profile":{"name":"Me"}}', { profile: { name: 'Me' } }],

@@ -1,5 +1,7 @@
+import { rmSync, symlinkSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { substitutePath } from '../storage/own-temporary-folder';
 import { writeWhole } from '../storage/write-whole';
 
 /** Of the many values that a Chromium keeps. */
@@ -24,6 +26,21 @@ const FIRST_PLACEMENT = {
   work_area_right: 1920,
   work_area_bottom: 1080,
 };
+
+/** Browsers lock their profile with a link. Where there can be none, as on many memory sticks, it lies elsewhere. */
+export function profileFolder(folder: string): string {
+  // There they lock it in another way, and links take an administrator.
+  if (process.platform === 'win32') return folder;
+  const link = `${folder}.link`;
+  try {
+    rmSync(link, { force: true });
+    symlinkSync(folder, link);
+    rmSync(link);
+    return folder;
+  } catch {
+    return substitutePath(folder);
+  }
+}
 
 /**
  * Writes what a browser reads as it starts: that it offers to keep, to fill in and to translate nothing, and where the

@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OPEN_LYRICS_WINDOW } from '../../src/platform/page';
 import type { Warn } from '../system/warnings';
-import { prepareProfile } from './profile';
+import { prepareProfile, profileFolder } from './profile';
 import { SteeredBrowser } from './steered-browser';
 
 const FLAGS = [
@@ -32,7 +32,7 @@ export class AppWindow {
   #targetId: string | undefined;
 
   static async open(program: string, entry: WindowEntry, dataFolder: string, warn: Warn): Promise<AppWindow> {
-    const profile = join(dataFolder, 'window');
+    const profile = profileFolder(join(dataFolder, 'window'));
     await prepareProfile(profile, entry.address).catch((error) => warn(`The window forgets its size: ${error}`));
     return new AppWindow(program, entry, profile, warn);
   }
