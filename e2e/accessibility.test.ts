@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { it } from './tools/journey';
+import { emulateColorScheme } from './tools/steps/emulate-color-scheme';
 import { untilStill } from './tools/steps/until-still';
 import { takeTour, tours } from './tools/tour';
 
@@ -18,7 +19,7 @@ it.concurrent.for([...tours])(
         await page.setViewportSize(size);
         // In the dark nothing changes but the colours.
         for (const [colorScheme, rules] of [['light'], ['dark', 'color-contrast']] as const) {
-          await page.emulateMedia({ colorScheme });
+          await emulateColorScheme(page, colorScheme);
           await untilStill(page);
           const found = await seriousFaults(page, rules);
           faults.push(...found.map((fault) => `${view}, ${size.width}, ${colorScheme}: ${fault}`));

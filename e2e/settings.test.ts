@@ -41,6 +41,8 @@ it('changes its look at once, and has it again after a restart', async ({ qor })
   await code.fill('803f51b5');
   await page.getByRole('button', { name: 'Close' }).click();
   await page.getByRole('button', { name: 'Indigo', pressed: true }).waitFor();
+  // A "Cancel" would promise to take the colour back.
+  await page.getByRole('dialog').getByRole('button', { name: 'Close' }).waitFor();
   await page.getByRole('button', { name: 'Teal' }).click();
   await tile(page, 'Theme Color Teal').waitFor();
 

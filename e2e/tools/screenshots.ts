@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core';
 import { texts as en } from '../../src/i18n/en';
 import { texts as zhCn } from '../../src/i18n/zh-cn';
 import { Qor } from './qor';
+import { emulateColorScheme } from './steps/emulate-color-scheme';
 import { untilStill } from './steps/until-still';
 import { takeTour, tours } from './tour';
 
@@ -37,7 +38,7 @@ async function photograph(page: Page, name: string): Promise<void> {
   for (const size of SIZES) {
     await page.setViewportSize(size);
     for (const colorScheme of ['light', 'dark'] as const) {
-      await page.emulateMedia({ colorScheme });
+      await emulateColorScheme(page, colorScheme);
       await untilStill(page);
       await page.screenshot({ path: `${FOLDER}/${name}-${size.width}-${colorScheme}.png` });
     }

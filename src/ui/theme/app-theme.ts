@@ -7,6 +7,9 @@ declare module '@mui/material/styles' {
   interface PaletteOptions extends Partial<Omit<ColorRoles, 'primary' | 'secondary' | 'error'>> {}
 }
 
+/** For text in one line: Arabic and Hebrew would lose their beginning. They stay at the side where other scripts stand. */
+export const cutAtItsEnd = { unicodeBidi: 'plaintext', textAlign: '-webkit-match-parent' } as const;
+
 export interface ThemeChoice {
   readonly brightness: Brightness;
   /** "#rrggbb", or null for QOR's own. */
@@ -179,6 +182,7 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiMenuItem: { styleOverrides: { root: { minHeight: 44 } } },
       MuiListItemButton: { styleOverrides: { root: { borderRadius: RADIUS.md } } },
       MuiListItemIcon: { styleOverrides: { root: { minWidth: 40, color: roles.onSurfaceVariant } } },
+      MuiTypography: { styleOverrides: { noWrap: cutAtItsEnd } },
       MuiTooltip: {
         defaultProps: { enterDelay: 500 },
         styleOverrides: {

@@ -7,6 +7,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { useContainer } from '../../../state/react';
+import { cutAtItsEnd } from '../../theme/app-theme';
 import { RADIUS, WINDOW_CLASS_MIN_WIDTH } from '../../theme/layout';
 import { rowFocus } from '../../widgets/gestures/row-focus';
 import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
@@ -35,7 +36,13 @@ export const queueRowStyles = {
     textAlign: 'left',
     '& .title': { typography: 'body1', color: 'text.primary' },
     '& .artist': { typography: 'body2', color: 'text.secondary' },
-    '& .title, & .artist': { display: 'block', overflow: 'hidden', textOverflow: 'ellipsis', whiteSpace: 'nowrap' },
+    '& .title, & .artist': {
+      display: 'block',
+      overflow: 'hidden',
+      textOverflow: 'ellipsis',
+      whiteSpace: 'nowrap',
+      ...cutAtItsEnd,
+    },
     '& .time': { typography: 'caption', color: 'text.secondary', fontVariantNumeric: 'tabular-nums' },
     '&[data-current] .title': { color: 'primary.main', fontWeight: 600 },
     // As in other lists, the eye has less far to go.

@@ -28,6 +28,7 @@ export function ThemeColorDialog(dialog: OpenDialog<never>) {
   const dialogs = useDialogs();
   const theme = useContainer().read(themeProvider.notifier);
   const color = useWatch(themeProvider, ({ primaryColor }) => primaryColor);
+  const [colorBefore] = useState(color);
   const chosen = themePresetColorFor(color);
   const choose = (preset: ThemePresetColor) => {
     void theme.setPrimaryColor(preset === defaultPresetColor ? null : preset.color);
@@ -59,7 +60,8 @@ export function ThemeColorDialog(dialog: OpenDialog<never>) {
         <SwatchButton label={texts.customColor} color={null} isSelected={!chosen} onClick={mix} />
       </Box>
       <DialogActions>
-        <Button onClick={() => dialog.close()}>{t.general.cancel}</Button>
+        {/* A colour of the palette holds at once. */}
+        <Button onClick={() => dialog.close()}>{color === colorBefore ? t.general.cancel : t.general.close}</Button>
       </DialogActions>
     </ModalDialog>
   );
