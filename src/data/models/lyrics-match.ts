@@ -1,11 +1,11 @@
 import { type InitialFields, setFields } from './initial-fields';
 import { unsavedId } from './stored-record';
 
-/** Which lyrics belong to a track. A track has one at most. */
+/** Which lyrics belong to a track, or that the person took them away. A track has one at most. */
 export class LyricsMatch {
   id = unsavedId;
   trackUniqueKey: string;
-  /** "netease", "qqmusic" or "lrclib". */
+  /** "netease", "qqmusic" or "lrclib"; empty, as the id is, where the person took the lyrics away. */
   lyricsSource: string;
   /** The lyrics' id at that source. */
   externalId: string;

@@ -48,7 +48,7 @@ it('tells of a match as it comes, changes and goes', async () => {
   await repository.save(match(part, 'first'));
   await vi.waitFor(() => expect(seen).toEqual([null, 'first']));
 
-  await repository.delete(part);
+  await repository.remove(part);
   await vi.waitFor(() => expect(seen).toEqual([null, 'first', null]));
 });
 
@@ -74,6 +74,22 @@ it.each([
 
   expect(await repository.getByTrackKey(part)).toMatchObject({ externalId });
   expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
+});
+
+it('has no lyrics for a track that lost them by hand, and takes only picked ones, also when it learns its part', async () => {
+  const { db } = await openTestDatabase();
+  const repository = new LyricsRepository(db);
+  await repository.save(match('bilibili:BV1', 'wrong'));
+  await repository.save(match(part, 'wrong'));
+  await repository.remove('bilibili:BV1');
+  await repository.followToPartKeys([new Track({ sourceType: 'bilibili', sourceId: 'BV1', title: 'Song', cid: 7 })]);
+
+  expect(await repository.getByTrackKey(part)).toBeNull();
+  for (const key of [part, 'bilibili:BV1']) {
+    expect(await repository.saveUnlessMatched(match(key, 'wrong'))).toBe(false);
+  }
+  await repository.save(match(part, 'picked'));
+  expect(await repository.getByTrackKey(part)).toMatchObject({ externalId: 'picked' });
 });
 
 it('lets no automatic match of a video replace what was picked for its part', async () => {

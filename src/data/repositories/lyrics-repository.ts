@@ -5,7 +5,7 @@ import type { Collection, Query } from '../database/collection';
 import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
-import type { LyricsMatch } from '../models/lyrics-match';
+import { LyricsMatch } from '../models/lyrics-match';
 import type { Track } from '../models/track';
 
 export const lyricsRepositoryProvider = provider('lyricsRepository', (ref) => new LyricsRepository(watchDatabase(ref)));
@@ -20,12 +20,12 @@ export class LyricsRepository {
   }
 
   getByTrackKey(trackKey: string): Promise<LyricsMatch | null> {
-    return this.#matches.first(ofTrack(trackKey));
+    return this.#matches.first(withLyrics(trackKey));
   }
 
   /** The match now and after each change of it. */
   watchByTrackKey(trackKey: string): Stream<LyricsMatch | null> {
-    return this.#matches.watchFirst(ofTrack(trackKey));
+    return this.#matches.watchFirst(withLyrics(trackKey));
   }
 
   /** Replaces an earlier match of the same track. */
@@ -33,7 +33,10 @@ export class LyricsRepository {
     await this.#matches.put(match);
   }
 
-  /** A video that lacks the id of its part may be any part of it, so their matches count for it too. */
+  /**
+   * Whether a track has lyrics, or had some that the person took away. A video that lacks the id of its part may be any
+   * part of it, so their matches count for it too.
+   */
   async isMatched(trackKey: string): Promise<boolean> {
     const ofTrackOrParts = {
       where: 'trackUniqueKey = ? OR (trackUniqueKey > ? AND trackUniqueKey < ?)',
@@ -71,19 +74,21 @@ export class LyricsRepository {
       const repository = new LyricsRepository(tx);
       for (const match of await repository.#matches.query(ofOldKeys)) {
         match.trackUniqueKey = newKeys.get(match.trackUniqueKey) ?? match.trackUniqueKey;
-        const present = await repository.getByTrackKey(match.trackUniqueKey);
+        const present = await repository.#matches.first(ofTrack(match.trackUniqueKey));
         if (!present || precedes(match, present)) await repository.save(match);
         else await repository.#matches.delete(match.id);
       }
     });
   }
 
-  async delete(trackKey: string): Promise<void> {
-    await this.#matches.deleteWhere('trackUniqueKey = ?', [trackKey]);
+  /** Leaves the track without lyrics until others are picked: automatic matching would find the same ones again. */
+  async remove(trackUniqueKey: string): Promise<void> {
+    const matchedAt = this.#db.now();
+    await this.save(new LyricsMatch({ trackUniqueKey, lyricsSource: '', externalId: '', matchedAt, isPicked: true }));
   }
 
   async updateOffset(trackKey: string, offsetMs: number): Promise<void> {
-    await changeRecord(this.#db, lyricsMatchSchema, ofTrack(trackKey), (match) => {
+    await changeRecord(this.#db, lyricsMatchSchema, withLyrics(trackKey), (match) => {
       match.offsetMs = offsetMs;
     });
   }
@@ -95,4 +100,8 @@ function precedes(a: LyricsMatch, b: LyricsMatch): boolean {
 
 function ofTrack(trackKey: string): Query {
   return { where: 'trackUniqueKey = ?', parameters: [trackKey] };
+}
+
+function withLyrics(trackKey: string): Query {
+  return { where: `trackUniqueKey = ? AND data ->> 'lyricsSource' <> ''`, parameters: [trackKey] };
 }

@@ -88,7 +88,7 @@ export const settings: Texts['settings'] = {
   },
   autoMatchLyrics: {
     title: 'Auto-match lyrics',
-    subtitle: 'Automatically search and match lyrics when playing (only if no match exists)',
+    subtitle: 'Automatically search and match lyrics when playing (unless a match exists or you removed it)',
   },
   lyricsSourceSettings: {
     title: 'Lyrics Sources',

@@ -88,7 +88,7 @@ export const settings = {
   },
   autoMatchLyrics: {
     title: '自动匹配歌词',
-    subtitle: '播放时自动搜索并匹配歌词（仅当没有已匹配的歌词时）',
+    subtitle: '播放时自动搜索并匹配歌词（已有匹配或已手动移除匹配的歌曲除外）',
   },
   lyricsSourceSettings: {
     title: '歌词匹配源',

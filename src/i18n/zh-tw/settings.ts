@@ -88,7 +88,7 @@ export const settings: Texts['settings'] = {
   },
   autoMatchLyrics: {
     title: '自動匹配歌詞',
-    subtitle: '播放時自動搜尋並匹配歌詞（僅當沒有已匹配的歌詞時）',
+    subtitle: '播放時自動搜尋並匹配歌詞（已有匹配或已手動移除匹配的歌曲除外）',
   },
   lyricsSourceSettings: {
     title: '歌詞匹配源',

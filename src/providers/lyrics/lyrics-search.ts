@@ -69,7 +69,7 @@ class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
   }
 
   removeMatch(trackKey: string): Promise<void> {
-    return this.ref.read(lyricsRepositoryProvider).delete(trackKey);
+    return this.ref.read(lyricsRepositoryProvider).remove(trackKey);
   }
 
   updateOffset(trackKey: string, offsetMs: number): Promise<void> {

@@ -17,6 +17,7 @@ import { SearchHistory } from '../../data/models/search-history';
 import { Settings } from '../../data/models/settings';
 import { Track } from '../../data/models/track';
 import { BackupRepository } from '../../data/repositories/backup-repository';
+import { LyricsRepository } from '../../data/repositories/lyrics-repository';
 import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
 import { SettingsRepository } from '../../data/repositories/settings-repository';
 import { LyricsAiKey } from '../lyrics/ai/lyrics-ai-key';
@@ -85,6 +86,7 @@ async function fill({ db, settings }: Library): Promise<void> {
   await db.collection(radioStationSchema).put(filled(new RadioStation({ ...video, url: 'https://live/1' })));
   const match = new LyricsMatch({ trackUniqueKey: 'k', lyricsSource: 'lrclib', externalId: '1' });
   await db.collection(lyricsMatchSchema).put(filled(match));
+  await new LyricsRepository(db).remove('lost its lyrics');
   const unsaved =
     /^(schemaVersion|sourceSettings|customDownloadDir|preferredAudio|launch|minimize)|otkey|StreamPriority|AuthForPlay/;
   const kept = Object.keys(new Settings()).filter((name) => unsaved.test(name)) as (keyof Settings)[];
@@ -108,7 +110,7 @@ it('brings a library back value by value, also after the next start, and finds n
     playHistorySkipped: 1,
     searchHistorySkipped: 1,
     radioStationsSkipped: 1,
-    lyricsMatchesSkipped: 1,
+    lyricsMatchesSkipped: 2,
   });
   expect(await fresh.contents()).toEqual(await old.contents());
 });
