@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { goTo } from './tools/steps/go-to';
@@ -43,4 +44,38 @@ it('fills a window that is taller than the first page', async ({ qor }) => {
   await search(page);
   await page.getByText('All loaded').waitFor();
   expect(searchRequests(qor)).toHaveLength(2);
+});
+
+it('names a service that failed below the results, and adds its songs there at a press', async ({ qor }) => {
+  const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
+  const rows = page.getByRole('main').getByRole('button', { name: 'Kumo Drive' });
+  const failure = page.getByRole('alert').filter({ hasText: 'YouTube: Too many requests' });
+  qor.standIn.control.fail = { [SEARCH_PATH]: 429 };
+  await goTo(page, 'Search');
+  await page.getByRole('search').getByRole('textbox').fill('Kumo');
+  await page.keyboard.press('Enter');
+  await failure.waitFor();
+  const before = await rows.allInnerTexts();
+  expect(await page.getByText('All loaded').count()).toBe(0);
+
+  qor.standIn.control.fail = {};
+  await failure.getByRole('button', { name: 'Retry' }).click();
+  await page.getByText('All loaded').waitFor();
+  const after = await rows.allInnerTexts();
+  expect(after.slice(0, before.length)).toEqual(before);
+  expect(after.length).toBeGreaterThan(before.length);
+  expect(await failure.count()).toBe(0);
+});
+
+it('finds the songs of the library when no service answers', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
+  qor.standIn.control.isOffline = true;
+  await goTo(page, 'Search');
+  await page.getByRole('search').getByRole('textbox').fill('Kumo');
+  await page.keyboard.press('Enter');
+  await page.getByRole('heading', { name: 'In Playlists' }).waitFor();
+  for (const service of ['Bilibili', 'YouTube', 'NetEase Cloud Music']) {
+    await page.getByRole('alert').filter({ hasText: service }).getByRole('button', { name: 'Retry' }).waitFor();
+  }
 });

@@ -76,7 +76,7 @@ it.each([
   expect(await repository.getByTrackKey('bilibili:BV1')).toBeNull();
 });
 
-it('has no lyrics for a track that lost them by hand, and takes only picked ones, also when it learns its part', async () => {
+it('takes only picked lyrics for a track that lost its own by hand, also when it has learnt its part', async () => {
   const { db } = await openTestDatabase();
   const repository = new LyricsRepository(db);
   await repository.save(match('bilibili:BV1', 'wrong'));

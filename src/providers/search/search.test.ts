@@ -14,6 +14,7 @@ import { mixedOnlineTracks } from './search-state';
 
 interface Question {
   readonly asked: string;
+  readonly page: number;
   readonly resolve: (result: SearchResult) => void;
   readonly reject: (error: Error) => void;
 }
@@ -26,7 +27,7 @@ class SlowSource {
 
   search(query: string, page: number, _pageSize: number, order: string): Promise<SearchResult> {
     return new Promise((resolve, reject) => {
-      this.questions.push({ asked: `${query}, page ${page}, ${order}`, resolve, reject });
+      this.questions.push({ asked: `${query}, page ${page}, ${order}`, page, resolve, reject });
     });
   }
 }
@@ -76,8 +77,8 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
     /** What the services were asked and have not answered yet. */
     open: () => Object.values(sources).flatMap(({ questions }) => questions.map(({ asked }) => asked)),
     async answer(source: keyof typeof sources, names: string, hasMore = false) {
-      const found = tracks(source, names);
-      next(source).resolve({ tracks: found, totalCount: 99, page: 1, pageSize: 20, hasMore });
+      const { page, resolve } = next(source);
+      resolve({ tracks: tracks(source, names), totalCount: 99, page, pageSize: 20, hasMore });
       await settled();
     },
     async fail(source: keyof typeof sources) {
@@ -171,7 +172,81 @@ it('loads the next page of the services that have one', async () => {
   void search.loadMoreAll();
   search.clear();
   await answer('bilibili', 'b3');
-  expect(search.state).toMatchObject({ query: '', isLoading: false, onlineResults: new Map() });
+  expect(search.state).toMatchObject({ query: '', isLoading: false, onlinePages: [] });
+});
+
+it('keeps the pages of the others when a service fails, and goes on with them', async () => {
+  const { search, open, answer, fail, rows } = await openSearch();
+  void search.search('song');
+  await answer('bilibili', 'b1', true);
+  await answer('youtube', 'y1', true);
+  await answer('netease', 'n1');
+
+  void search.loadMoreAll();
+  await fail('bilibili');
+  await answer('youtube', 'y2', true);
+  expect(rows()).toBe('b1 y1 n1 y2');
+  expect([...search.state.failures]).toEqual([['bilibili', 'Bilibili: Unknown error']]);
+
+  void search.loadMoreAll();
+  expect(open()).toEqual(['song, page 3, relevance']);
+  void search.retry('bilibili');
+  void search.retry('bilibili');
+  expect(open()).toEqual(['song, page 2, relevance', 'song, page 3, relevance']);
+  await answer('bilibili', 'b2');
+  await answer('youtube', 'y3');
+  expect(rows()).toBe('b1 y1 n1 y2 b2 y3');
+  expect(search.state).toMatchObject({ failures: new Map(), askedSources: [] });
+});
+
+it.each(['relevance', 'playCount'] as const)(
+  'adds what a service brings at the second attempt below what is shown, in the order %s',
+  async (order) => {
+    const { search, open, answer, fail, rows } = await openSearch();
+    await search.setSearchOrder(order);
+    void search.search('song');
+    await fail('youtube');
+    await answer('bilibili', 'b1:5 b2:4');
+    await answer('netease', 'n1:3');
+    const shown = rows();
+
+    void search.retry('youtube');
+    await fail('youtube');
+    expect([...search.state.failures.keys()]).toEqual(['youtube']);
+    void search.retry('youtube');
+    expect(open()).toEqual([`song, page 1, ${order}`]);
+    await answer('youtube', 'y1:9 y2:8', true);
+    expect(rows()).toBe(`${shown} y1 y2`);
+    void search.loadMoreAll();
+    expect(open()).toEqual([`song, page 2, ${order}`]);
+  },
+);
+
+it('drops what a service brings at the second attempt to an older search', async () => {
+  const { search, answer, fail, rows } = await openSearch();
+  void search.search('old');
+  await fail('youtube');
+  await answer('bilibili', 'b1');
+  await answer('netease', 'n1');
+  void search.retry('youtube');
+  void search.search('new');
+  await answer('youtube', 'old');
+  await answer('youtube', 'y1');
+  await answer('bilibili', 'b1');
+  await answer('netease', 'n1');
+  expect(rows()).toBe('y1 b1 n1');
+  expect(search.state).toMatchObject({ failures: new Map(), askedSources: [] });
+});
+
+it('still tells who is missing when another order fails altogether', async () => {
+  const { search, answer, fail } = await openSearch();
+  void search.search('song');
+  await fail('youtube');
+  await answer('bilibili', 'b1');
+  await answer('netease', 'n1');
+  void search.setSearchOrder('publishDate');
+  for (const source of ['bilibili', 'youtube', 'netease'] as const) await fail(source);
+  expect([...search.state.failures.keys()]).toEqual(['youtube']);
 });
 
 it('keeps the filters when it is cleared, and forgets them for a blank query', async () => {

@@ -2,17 +2,25 @@ import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import type { Track } from '../../data/models/track';
 import type { VideoPage } from '../../data/models/video-detail';
-import type { LiveSource, SearchOrder, SourceId } from '../../data/sources/capabilities';
+import type { LiveSource, SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import {
   type SearchResults,
   type SearchService,
   searchFailureMessage,
   searchServiceProvider,
+  sourceFailureLine,
 } from '../../services/search/search-service';
 import { Notifier } from '../../state/notifier';
 import { notifierProvider } from '../../state/provider';
-import { hasOnlineTracks, initialSearchState, type SearchState, sourceTypesForSearch } from './search-state';
+import {
+  hasOnlineTracks,
+  initialSearchState,
+  nextPageOf,
+  type SearchState,
+  sourcesWithMore,
+  sourceTypesForSearch,
+} from './search-state';
 
 interface SearchFilters {
   /** Null for all services. */
@@ -46,13 +54,14 @@ class SearchNotifier extends Notifier<SearchState> {
       this.state = initialSearchState;
       return;
     }
-    const { onlineResults, currentPages } = preserveResults ? this.state : initialSearchState;
+    const { onlinePages, failures } = preserveResults ? this.state : initialSearchState;
     this.state = {
       ...this.state,
       query,
-      onlineResults,
-      currentPages,
+      onlinePages,
+      failures,
       awaitedSources: [],
+      askedSources: [],
       isLoading: true,
       error: null,
       nextPageError: null,
@@ -92,33 +101,41 @@ class SearchNotifier extends Notifier<SearchState> {
   }
 
   /** The next page of every service that has one. */
-  async loadMoreAll(): Promise<void> {
-    const { isLoading, query, searchOrder, onlineResults, currentPages } = this.state;
-    const sources = [...onlineResults].filter(([, { hasMore }]) => hasMore);
+  loadMoreAll(): Promise<void> {
+    return this.#loadPages(sourcesWithMore(this.state));
+  }
+
+  /** Asks a service that failed again, whatever the others do. */
+  retry(sourceId: SourceId): Promise<void> {
+    return this.#loadPages([sourceId]);
+  }
+
+  /** Nobody is asked twice at a time, and the pages that come are shown whoever fails. */
+  async #loadPages(wanted: readonly SourceId[]): Promise<void> {
+    const { isLoading, query, searchOrder, askedSources } = this.state;
+    const sources = wanted.filter((sourceId) => !askedSources.includes(sourceId));
     if (isLoading || sources.length === 0) return;
     const isCurrent = this.#currency();
-    this.state = { ...this.state, isLoading: true, nextPageError: null };
-    try {
-      const loaded = await Promise.all(
-        sources.map(async ([sourceId, { tracks }]) => {
-          const page = (currentPages.get(sourceId) ?? 1) + 1;
-          const result = await this.#service.searchSource(sourceId, query, searchOrder, page);
-          return { sourceId, page, result: { ...result, tracks: [...tracks, ...result.tracks] } };
-        }),
-      );
-      if (!isCurrent()) return;
-      this.state = {
-        ...this.state,
-        onlineResults: new Map([
-          ...onlineResults,
-          ...loaded.map(({ sourceId, result }) => [sourceId, result] as const),
-        ]),
-        currentPages: new Map([...currentPages, ...loaded.map(({ sourceId, page }) => [sourceId, page] as const)]),
-        isLoading: false,
-      };
-    } catch (error) {
-      this.#failNextPage(isCurrent, 'loadMoreAll failed', error);
-    }
+    this.state = { ...this.state, askedSources: [...askedSources, ...sources] };
+    const pages = new Map<SourceId, SearchResult>();
+    const failed = new Map<SourceId, string>();
+    const load = async (sourceId: SourceId) => {
+      try {
+        const page = nextPageOf(sourceId, this.state);
+        pages.set(sourceId, await this.#service.searchSource(sourceId, query, searchOrder, page));
+        this.#failedSources.delete(sourceId);
+      } catch (error) {
+        failed.set(sourceId, sourceFailureLine(sourceId, error));
+      }
+    };
+    await Promise.all(sources.map(load));
+    if (!isCurrent()) return;
+    this.state = {
+      ...this.state,
+      onlinePages: [...this.state.onlinePages, pages],
+      askedSources: this.state.askedSources.filter((sourceId) => !sources.includes(sourceId)),
+      failures: new Map([...this.state.failures, ...failed].filter(([sourceId]) => !pages.has(sourceId))),
+    };
   }
 
   async loadMoreLiveRooms(): Promise<void> {
@@ -138,7 +155,9 @@ class SearchNotifier extends Notifier<SearchState> {
         isLoading: false,
       };
     } catch (error) {
-      this.#failNextPage(isCurrent, 'loadMoreLiveRooms failed', error);
+      if (!isCurrent()) return;
+      const nextPageError = searchFailureMessage('loadMoreLiveRooms failed', error);
+      this.state = { ...this.state, isLoading: false, nextPageError };
     }
   }
 
@@ -185,7 +204,7 @@ class SearchNotifier extends Notifier<SearchState> {
     const showArrived = () => {
       if (!showsProgress || !localResults || !arrived || !isCurrent()) return;
       const awaitedSources = arrived.awaited.filter((sourceId) => !this.#failedSources.has(sourceId));
-      this.state = { ...this.state, localResults, onlineResults: arrived.results, awaitedSources };
+      this.state = { ...this.state, localResults, onlinePages: [arrived.results], awaitedSources };
     };
     const searchLibrary = async () => {
       const tracks = await this.#service.searchLocal(query);
@@ -205,18 +224,16 @@ class SearchNotifier extends Notifier<SearchState> {
       }),
     ]);
     if (!isCurrent()) return;
+    const { results, failures } = online;
     // Results on screen are better than a message that newer ones failed.
-    const keepsEarlier = online.results.size === 0 && online.error !== null;
+    const keepsEarlier = results.size === 0 && failures.size > 0 && hasOnlineTracks(this.state);
     if (!keepsEarlier) this.#shownOrder = searchOrder;
     this.state = {
       ...this.state,
       localResults: local,
-      ...(!keepsEarlier && {
-        onlineResults: online.results,
-        currentPages: new Map(sources.map((sourceId) => [sourceId, 1])),
-      }),
+      ...(!keepsEarlier && { onlinePages: [results], failures }),
       awaitedSources: [],
-      error: online.error,
+      error: [...failures.values()].join('\n') || null,
       isLoading: false,
     };
   }
@@ -248,10 +265,5 @@ class SearchNotifier extends Notifier<SearchState> {
     if (isCurrent()) {
       this.state = { ...this.state, awaitedSources: [], isLoading: false, error: searchFailureMessage(message, error) };
     }
-  }
-
-  #failNextPage(isCurrent: () => boolean, message: string, error: unknown): void {
-    if (isCurrent())
-      this.state = { ...this.state, isLoading: false, nextPageError: searchFailureMessage(message, error) };
   }
 }

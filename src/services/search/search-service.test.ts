@@ -38,7 +38,7 @@ it('finds a song at every service that answers, and remembers the query', async 
   const { service } = await openService();
   standIn.control.fail['/youtubei/v1/search'] = 503;
 
-  const { results, error } = await service.searchOnline(' Paper Lanterns ', 'relevance', [
+  const { results, failures } = await service.searchOnline(' Paper Lanterns ', 'relevance', [
     'netease',
     'youtube',
     'none',
@@ -46,14 +46,17 @@ it('finds a song at every service that answers, and remembers the query', async 
 
   expect([...results.keys()]).toEqual(['netease']);
   expect(results.get('netease')).toMatchObject({ page: 1, pageSize: 20, tracks: [{ title: 'Paper Lanterns' }, {}] });
-  expect(error).toMatch(/^YouTube: .+$/);
+  expect([...failures]).toEqual([['youtube', expect.stringMatching(/^YouTube: .+$/)]]);
   expect(await service.getSearchHistory()).toMatchObject([{ query: 'Paper Lanterns' }]);
 });
 
 it('asks and remembers nothing for a blank query', async () => {
   const { service } = await openService();
   const asked = standIn.requests.length;
-  expect(await service.searchOnline('  ', 'relevance', ['netease'])).toEqual({ results: new Map(), error: null });
+  expect(await service.searchOnline('  ', 'relevance', ['netease'])).toEqual({
+    results: new Map(),
+    failures: new Map(),
+  });
   expect(await service.searchLocal('  ')).toEqual([]);
   expect(await service.getSearchHistory()).toEqual([]);
   expect(standIn.requests).toHaveLength(asked);

@@ -20,13 +20,15 @@ const log = new Logger('Search');
 
 const RESULTS_PER_PAGE = 20;
 
-/** First pages by service, in the order in which the services answered. */
+/** Pages by service, in the order in which the services answered. */
 export type SearchResults = ReadonlyMap<SourceId, SearchResult>;
+
+/** For each service that failed, a line that names it and says why. */
+export type SearchFailures = ReadonlyMap<SourceId, string>;
 
 export interface MultiSourceSearchResult {
   readonly results: SearchResults;
-  /** A line for each service that failed. */
-  readonly error: string | null;
+  readonly failures: SearchFailures;
 }
 
 /** Told whenever a service has answered or failed: what is there, and who is still to answer. */
@@ -41,6 +43,10 @@ export function searchFailureMessage(message: string, error: unknown): string {
   const reason = failureMessage(log, message, error);
   const isRefusal = isSourceFailure(error) && (error.kind === 'unavailable' || error.kind === 'permissionDenied');
   return isRefusal ? t.error.serverErrorSubtitle : reason;
+}
+
+export function sourceFailureLine(sourceId: SourceId, error: unknown): string {
+  return `${SourceIds.displayNameFor(sourceId)}: ${searchFailureMessage(`Searching ${sourceId} failed`, error)}`;
 }
 
 export const searchServiceProvider = provider(
@@ -65,7 +71,7 @@ export class SearchService {
     this.#history = history;
   }
 
-  /** Asks all services at once. Those that fail are told of in `error`; the others' results count. */
+  /** Asks all services at once. Those that fail are told of in `failures`; the others' results count. */
   async searchOnline(
     query: string,
     order: SearchOrder,
@@ -73,23 +79,22 @@ export class SearchService {
     onProgress?: SearchProgress,
   ): Promise<MultiSourceSearchResult> {
     const results = new Map<SourceId, SearchResult>();
-    if (query.trim() === '') return { results, error: null };
-    const errors: string[] = [];
+    const failures = new Map<SourceId, string>();
+    if (query.trim() === '') return { results, failures };
     const awaited = new Set(sourceIds);
     const searchIn = async (sourceId: SourceId) => {
       try {
         const result = await this.#sources.searchSource(sourceId)?.search(query, 1, RESULTS_PER_PAGE, order);
         if (result) results.set(sourceId, result);
       } catch (error) {
-        const reason = searchFailureMessage(`Searching ${sourceId} failed`, error);
-        errors.push(`${SourceIds.displayNameFor(sourceId)}: ${reason}`);
+        failures.set(sourceId, sourceFailureLine(sourceId, error));
       }
       awaited.delete(sourceId);
       onProgress?.(new Map(results), [...awaited]);
     };
     await Promise.all(sourceIds.map(searchIn));
     await this.#history.saveQuery(query);
-    return { results, error: errors.join('\n') || null };
+    return { results, failures };
   }
 
   async searchSource(sourceId: SourceId, query: string, order: SearchOrder, page: number): Promise<SearchResult> {

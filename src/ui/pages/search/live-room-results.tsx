@@ -5,7 +5,7 @@ import type { LiveSearchResult } from '../../../data/models/live-room';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import { useContainer, useWatch } from '../../../state/react';
-import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { ErrorBar, ErrorDisplay } from '../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../widgets/feedback/loading-placeholder';
 import { PagedListEnd } from '../../widgets/paging/paged-list-end';
 import { useNextPage } from '../../widgets/paging/use-next-page';
@@ -25,14 +25,16 @@ function RoomList({ rooms, totalCount, hasMore }: Pick<LiveSearchResult, 'rooms'
   const t = useTexts();
   const search = useContainer().read(searchProvider.notifier);
   const { isLoading, nextPageError } = useWatch(searchProvider);
-  const paging = { hasMore, isLoading, error: nextPageError };
+  const paging = { hasMore, isLoading, hasFailed: nextPageError !== null };
   const loadMore = () => void search.loadMoreLiveRooms();
+  const failures =
+    nextPageError === null ? [] : [<ErrorBar key="rooms" type="general" message={nextPageError} onRetry={loadMore} />];
   const rows = [
     <Typography key="heading" variant="subtitle2" component="h2" sx={{ px: 1, pt: 1.5, pb: 0.5 }}>
       {t.searchPage.liveRoom.title({ count: totalCount })}
     </Typography>,
     ...rooms.map((room) => <LiveRoomTile key={room.roomId} room={room} />),
-    <PagedListEnd key="end" {...paging} onRetry={loadMore} />,
+    <PagedListEnd key="end" {...paging} failures={failures} />,
   ];
   return (
     <Virtuoso

@@ -4,14 +4,13 @@ import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { useTexts } from '../../../i18n/use-texts';
 import { searchProvider } from '../../../providers/search/search';
 import {
-  hasMoreOnlineResults,
-  hasOnlineTracks,
   hasResults,
   isFirstPageAwaited,
   type SearchState,
+  sourcesWithMore,
 } from '../../../providers/search/search-state';
 import { useContainer, useWatch } from '../../../state/react';
-import { ErrorDisplay } from '../../widgets/feedback/error-display';
+import { ErrorBar, ErrorDisplay } from '../../widgets/feedback/error-display';
 import { PagedListEnd } from '../../widgets/paging/paged-list-end';
 import { useNextPage } from '../../widgets/paging/use-next-page';
 import type { ResultActions } from './result-actions';
@@ -26,21 +25,33 @@ export interface SearchResultsProps {
 export function SearchResults({ actions, onRetry }: SearchResultsProps) {
   const t = useTexts();
   const state = useWatch(searchProvider);
-  if (!state.isLoading && !hasOnlineTracks(state)) {
+  if (!state.isLoading && !hasResults(state)) {
     if (state.error !== null) return <ErrorDisplay type="general" message={state.error} onRetry={onRetry} />;
-    if (!hasResults(state)) {
-      return <ErrorDisplay type="notFound" message={t.searchPage.noResults({ query: state.query })} />;
-    }
+    return <ErrorDisplay type="notFound" message={t.searchPage.noResults({ query: state.query })} />;
   }
   return <ResultList state={state} actions={actions} />;
 }
 
 function ResultList({ state, actions }: { state: SearchState; actions: ResultActions }) {
   const search = useContainer().read(searchProvider.notifier);
-  const paging = { hasMore: hasMoreOnlineResults(state), isLoading: state.isLoading, error: state.nextPageError };
-  const loadMore = () => void search.loadMoreAll();
-  const nextPage = useNextPage(paging, loadMore);
-  const rows = useResultRows(state, actions, <PagedListEnd key="end" {...paging} onRetry={loadMore} />);
+  const { isLoading, askedSources, failures } = state;
+  const nextSources = sourcesWithMore(state);
+  const paging = {
+    hasMore: nextSources.length > 0,
+    isLoading: isLoading || askedSources.some((sourceId) => !failures.has(sourceId)),
+    hasFailed: nextSources.some((sourceId) => failures.has(sourceId)),
+  };
+  const nextPage = useNextPage(paging, () => void search.loadMoreAll());
+  const failureBars = Array.from(failures, ([sourceId, message]) => (
+    <ErrorBar
+      key={sourceId}
+      type="general"
+      message={message}
+      isRetrying={isLoading || askedSources.includes(sourceId)}
+      onRetry={() => void search.retry(sourceId)}
+    />
+  ));
+  const rows = useResultRows(state, actions, <PagedListEnd key="end" {...paging} failures={failureBars} />);
   const list = useRef<VirtuosoHandle>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
   useLayoutEffect(() => list.current?.scrollTo({ top: 0 }), [isFirstPageAwaited(state), state.searchOrder]);

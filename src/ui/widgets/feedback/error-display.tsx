@@ -6,7 +6,7 @@ import LockIcon from '@mui/icons-material/LockRounded';
 import RefreshIcon from '@mui/icons-material/Refresh';
 import SearchOffIcon from '@mui/icons-material/SearchOffRounded';
 import WifiOffIcon from '@mui/icons-material/WifiOffRounded';
-import { Box, Button, IconButton, Tooltip, Typography } from '@mui/material';
+import { Box, Button, CircularProgress, IconButton, Tooltip, Typography } from '@mui/material';
 import { alpha } from '@mui/material/styles';
 import type { ReactNode } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
@@ -74,11 +74,16 @@ export function ViewFailure({ onRetry }: { onRetry: () => void }) {
   return <ErrorDisplay type="general" message={t.error.genericSubtitle} onRetry={onRetry} />;
 }
 
+export interface ErrorBarProps extends Omit<ErrorDisplayProps, 'title' | 'action'> {
+  readonly isRetrying?: boolean;
+}
+
 /** An `ErrorDisplay` in one row, above or among things that did load. */
-export function ErrorBar({ type, message, onRetry, icon }: Omit<ErrorDisplayProps, 'title' | 'action'>) {
+export function ErrorBar({ type, message, onRetry, icon, isRetrying = false }: ErrorBarProps) {
   const t = useTexts();
   const Icon = icon ?? LOOKS[type].Icon;
   const isError = type !== 'empty';
+  const retryLabel = isRetrying ? t.general.loading : t.error.retry;
   return (
     <Box
       role={isError ? 'alert' : undefined}
@@ -97,9 +102,10 @@ export function ErrorBar({ type, message, onRetry, icon }: Omit<ErrorDisplayProp
         {message}
       </Typography>
       {onRetry && (
-        <Tooltip title={t.error.retry}>
-          <IconButton aria-label={t.error.retry} onClick={onRetry} edge="end">
-            <RefreshIcon fontSize="small" />
+        <Tooltip title={retryLabel}>
+          {/* It stays enabled, so that the focus stays on it. */}
+          <IconButton aria-label={retryLabel} onClick={isRetrying ? undefined : onRetry} edge="end">
+            {isRetrying ? <CircularProgress size={20} color="inherit" /> : <RefreshIcon fontSize="small" />}
           </IconButton>
         </Tooltip>
       )}

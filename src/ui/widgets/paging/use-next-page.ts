@@ -7,8 +7,8 @@ const NEAR_END_PX = 200;
 export interface Paging {
   readonly hasMore: boolean;
   readonly isLoading: boolean;
-  /** Why the next page did not come, in words for the person. */
-  readonly error: string | null;
+  /** The next page did not come. */
+  readonly hasFailed: boolean;
 }
 
 /**
@@ -16,7 +16,7 @@ export interface Paging {
  * window. One that failed waits for the next scroll. Answers props for a `Virtuoso`; where another element does the
  * scrolling, `scrollerRef` is that one's `ref`.
  */
-export function useNextPage({ hasMore, isLoading, error }: Paging, loadMore: () => void) {
+export function useNextPage({ hasMore, isLoading, hasFailed }: Paging, loadMore: () => void) {
   const [scroller, setScroller] = useState<HTMLElement | null>(null);
   const [listHeight, setListHeight] = useState(0);
   const scrolling = useRef({ isMoving: false, restedAt: 0 });
@@ -30,11 +30,11 @@ export function useNextPage({ hasMore, isLoading, error }: Paging, loadMore: () 
   });
   useEffect(() => {
     // A list that has not been measured yet seems to end at once.
-    if (!scroller || listHeight === 0 || !canLoad || error !== null) return;
+    if (!scroller || listHeight === 0 || !canLoad || hasFailed) return;
     const observer = new ResizeObserver(() => fillWindow());
     observer.observe(scroller);
     return () => observer.disconnect();
-  }, [scroller, listHeight, canLoad, error]);
+  }, [scroller, listHeight, canLoad, hasFailed]);
 
   return {
     scrollerRef: useCallback((element: HTMLElement | Window | null) => {
@@ -48,7 +48,7 @@ export function useNextPage({ hasMore, isLoading, error }: Paging, loadMore: () 
       if (isMoving || !wasMoving || !scroller) return;
       scrolling.current.restedAt = scroller.scrollTop;
       // A list also moves up by itself, when its end loses a message.
-      if (error === null || scroller.scrollTop >= restedAt) loadNearEnd();
+      if (!hasFailed || scroller.scrollTop >= restedAt) loadNearEnd();
     },
   };
 }
