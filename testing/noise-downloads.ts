@@ -26,10 +26,22 @@ export const noiseStreams: DownloadServiceOptions['streams'] = {
   },
 };
 
+/** For those who never lose it. */
+const steadyNetwork: DownloadServiceOptions['network'] = {
+  isConnectedNow: async () => true,
+  untilConnected: async () => {},
+};
+
 /** The real service, for such tracks. It is not initialized yet. */
-export function noiseDownloadService(db: Database, platform: Platform, streams = noiseStreams): DownloadService {
+export function noiseDownloadService(
+  db: Database,
+  platform: Platform,
+  streams = noiseStreams,
+  network = steadyNetwork,
+): DownloadService {
   return new DownloadService({
     platform,
+    network,
     streams,
     downloads: new DownloadRepository(db),
     tracks: new TrackRepository(db),

@@ -16,7 +16,8 @@ type TransferOutcome =
   | { readonly type: 'completed' | 'cancelled' }
   /** The server does not go on with the file that was begun. Nothing was written. */
   | { readonly type: 'notResumable' }
-  | { readonly type: 'error'; readonly error: string };
+  /** "disconnected" when no answer came, or not the whole of it. */
+  | { readonly type: 'error' | 'disconnected'; readonly error: string };
 
 /** `totalBytes` is null when the server has not told it. */
 export type TransferResult = TransferOutcome & { readonly totalBytes: number | null };

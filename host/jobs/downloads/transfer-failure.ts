@@ -10,9 +10,16 @@ export class ProtocolError extends Error {}
 
 /** The text that the failed task keeps. */
 export function describeFailure(error: unknown): string {
-  if (error instanceof RefusalError) return error.message;
+  return refusalOf(error) ?? JSON.stringify(classify(error));
+}
+
+export function isDisconnection(error: unknown): boolean {
+  return refusalOf(error) === null && classify(error).type === 'network';
+}
+
+function refusalOf(error: unknown): string | null {
   if (error instanceof PieceRefusedError) return `HTTP ${error.status}`;
-  return JSON.stringify(classify(error));
+  return error instanceof RefusalError ? error.message : null;
 }
 
 function classify(error: unknown): { type: 'network' | 'http' | 'filesystem' | 'unknown'; message: string } {

@@ -107,7 +107,8 @@ it.each<[Failure, string]>([
     json('network', 'The server sent 4 of 9 bytes'),
   ],
 ])('fails on %j', async (failure, error) => {
-  expect((await transfer(failure)).result).toMatchObject({ type: 'error', error });
+  const type = error.startsWith('{"type":"network"') ? 'disconnected' : 'error';
+  expect((await transfer(failure)).result).toMatchObject({ type, error });
 });
 
 it('lets a private host redirect to another', async () => {
@@ -133,7 +134,7 @@ it('gives up on a server that is silent for 30 seconds, and keeps what has come'
 
   expect(Date.now() - silentSince).toBe(30_000);
   expect((await running).result).toEqual({
-    type: 'error',
+    type: 'disconnected',
     error: json('network', 'No answer in time'),
     totalBytes: SIZE,
   });

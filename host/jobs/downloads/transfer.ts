@@ -6,7 +6,7 @@ import { fetchMedia, type MediaAnswer } from '../../network/media/fetch-media';
 import { httpFailure } from '../../network/outgoing';
 import type { JobContext } from '../job';
 import { withJudgedRedirects } from './download-redirects';
-import { describeFailure, ProtocolError, RefusalError } from './transfer-failure';
+import { describeFailure, isDisconnection, ProtocolError, RefusalError } from './transfer-failure';
 
 const WRITE_BUFFER_BYTES = 1_048_576;
 const PROGRESS_STEP = 0.05;
@@ -31,9 +31,8 @@ export async function transferDownload(
     await write(counted(answer.body(), start, totalBytes, report), tempPath, resume ? 'a' : 'w');
     return { type: 'completed', totalBytes };
   } catch (error) {
-    return signal.aborted
-      ? { type: 'cancelled', totalBytes }
-      : { type: 'error', error: describeFailure(error), totalBytes };
+    if (signal.aborted) return { type: 'cancelled', totalBytes };
+    return { type: isDisconnection(error) ? 'disconnected' : 'error', error: describeFailure(error), totalBytes };
   }
 }
 

@@ -64,6 +64,12 @@ export class DownloadTask {
     return this.playlistName !== null;
   }
 
+  /** Puts it back into the queue: a paused one goes on, a failed one begins anew. */
+  startAgain(): void {
+    if (this.isFailed) Object.assign(this, { progress: 0, downloadedBytes: 0, errorMessage: null });
+    this.status = 'pending';
+  }
+
   toString(): string {
     return (
       `DownloadTask(trackId: ${this.trackId}, status: DownloadStatus.${this.status}, ` +

@@ -102,12 +102,11 @@ it('pauses and resumes what is not finished', async () => {
   expect(await statuses()).toEqual(['paused', 'paused', 'paused', 'completed', 'failed']);
 
   await repository.resumeAllTasks();
-  expect(await statuses()).toEqual(['pending', 'pending', 'pending', 'completed', 'failed']);
+  expect(await statuses()).toEqual(['pending', 'pending', 'pending', 'completed', 'pending']);
 });
 
 it.each([
   ['clearCompleted', 1, ['pending', 'downloading', 'paused', 'failed']],
-  ['clearCompletedAndErrorTasks', 2, ['pending', 'downloading', 'paused']],
   ['clearQueue', 4, ['completed']],
 ] as const)('%s deletes %i of five tasks', async (clear, count, left) => {
   const { repository, statuses } = await openRepository();

@@ -125,23 +125,25 @@ export class DownloadRepository {
   }
 
   async pauseAllTasks(): Promise<void> {
-    await this.#changeStatuses("status IN ('downloading', 'pending')", 'paused');
+    await this.#change("status IN ('downloading', 'pending')", (task) => {
+      task.status = 'paused';
+    });
   }
 
+  /** Those that were paused or have failed. */
   async resumeAllTasks(): Promise<void> {
-    await this.#changeStatuses("status = 'paused'", 'pending');
+    await this.#change("status IN ('paused', 'failed')", (task) => task.startAgain());
+  }
+
+  /** Leaves out whatever has gone on meanwhile. */
+  async resumeTasks(ids: readonly number[]): Promise<void> {
+    const isStopped = "status IN ('paused', 'failed') AND id IN (SELECT value FROM json_each(?))";
+    await this.#change(isStopped, (task) => task.startAgain(), [JSON.stringify(ids)]);
   }
 
   /** Answers how many there were. */
   clearCompleted(): Promise<number> {
     return this.#tasks.deleteWhere("status = 'completed'");
-  }
-
-  /** Answers how many there were. */
-  async clearCompletedAndErrorTasks(): Promise<number> {
-    const count = await this.#tasks.deleteWhere("status IN ('completed', 'failed')");
-    log.debug(`clearCompletedAndErrorTasks: Deleted ${count} tasks`);
-    return count;
   }
 
   /** Leaves only completed tasks, and answers how many went. */
@@ -154,11 +156,11 @@ export class DownloadRepository {
     return this.#tasks.delete(id);
   }
 
-  async #changeStatuses(where: string, status: DownloadStatus): Promise<void> {
+  async #change(where: string, change: (task: DownloadTask) => void, parameters: string[] = []): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       const collection = tx.collection(downloadTaskSchema);
-      const tasks = await collection.query({ where });
-      for (const task of tasks) task.status = status;
+      const tasks = await collection.query({ where, parameters });
+      for (const task of tasks) change(task);
       await collection.putMany(tasks);
     });
   }

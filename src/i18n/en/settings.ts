@@ -160,6 +160,7 @@ export const settings: Texts['settings'] = {
     paused: 'Paused',
     failed: 'Failed',
     completed: 'Completed',
+    waitsForNetwork: 'Downloads go on when the network is back',
     unknownTrack: 'Unknown track',
     fileExists: 'A file of this name is already there',
     notDownloadable: 'This song can only be streamed',

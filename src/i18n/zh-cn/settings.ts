@@ -159,6 +159,7 @@ export const settings = {
     paused: '已暂停',
     failed: '失败',
     completed: '已完成',
+    waitsForNetwork: '网络恢复后自动继续下载',
     unknownTrack: '未知歌曲',
     fileExists: '已存在同名文件',
     notDownloadable: '这首歌曲只能在线播放',

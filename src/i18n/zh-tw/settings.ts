@@ -159,6 +159,7 @@ export const settings: Texts['settings'] = {
     paused: '已暫停',
     failed: '失敗',
     completed: '已完成',
+    waitsForNetwork: '網路恢復後自動繼續下載',
     unknownTrack: '未知歌曲',
     fileExists: '已存在同名檔案',
     notDownloadable: '這首歌曲只能線上播放',

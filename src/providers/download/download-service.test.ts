@@ -97,6 +97,6 @@ it('has live progress only while the task runs, and tells of a failure', async (
   expect(await container.read(downloadRepositoryProvider).getTaskById(1)).toMatchObject({ downloadedBytes: 0 });
   await standIn.close();
 
-  await vi.waitUntil(() => live() === null);
+  await vi.waitUntil(() => clock.advance(15_000).then(() => live() === null));
   expect(toasts).toEqual([`Download failed: ${track.title}`]);
 });

@@ -12,6 +12,7 @@ import { DownloadEventHandler } from '../../services/download/queue/download-eve
 import { DownloadService } from '../../services/download/queue/download-service';
 import { futureFamily, provider, streamProvider } from '../../state/provider';
 import { libraryInvalidationCoordinatorProvider } from '../library/library-invalidation';
+import { connectivityProvider } from '../system/connectivity';
 import { downloadProgressStateProvider } from './download-progress';
 import { fileExistsCacheProvider } from './file-exists-cache';
 
@@ -22,6 +23,7 @@ export const downloadServiceProvider = provider('downloadService', (ref) => {
   const platform = ref.watch(platformProvider);
   const service = new DownloadService({
     platform,
+    network: ref.read(connectivityProvider.notifier),
     downloads: ref.watch(downloadRepositoryProvider),
     tracks: ref.watch(trackRepositoryProvider),
     settings: ref.watch(settingsRepositoryProvider),

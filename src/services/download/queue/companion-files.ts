@@ -25,6 +25,9 @@ export interface CompanionFilesOptions {
   readonly auth: Pick<SourceAuthContext, 'authForPlay'>;
 }
 
+/** Does the work again when a loss of the network has ended it. */
+export type OutlastLosses = <T>(work: () => Promise<T>) => Promise<T>;
+
 /** The metadata and the pictures beside an audio file. No download fails for want of them. */
 export class CompanionFiles {
   readonly #options: CompanionFilesOptions;
@@ -35,22 +38,30 @@ export class CompanionFiles {
     this.#imageClient = new HttpClient(options.platform.http, { connectTimeoutMs: CONNECT_TIMEOUT_MS });
   }
 
-  async fetchVideoDetail({ sourceType, sourceId }: Track): Promise<VideoDetail | null> {
+  async fetchVideoDetail({ sourceType, sourceId }: Track, outlastLosses: OutlastLosses): Promise<VideoDetail | null> {
     const { sources, auth } = this.#options;
     const source = sourceType === 'netease' ? null : sources.trackDetailSource(sourceType);
+    if (!source) return null;
     try {
-      return source && (await source.getVideoDetail(sourceId, await auth.authForPlay(sourceType)));
+      return await outlastLosses(async () => source.getVideoDetail(sourceId, await auth.authForPlay(sourceType)));
     } catch (error) {
       log.debug(`Failed to get video detail: ${error}`);
       return null;
     }
   }
 
-  async saveMetadata(track: Track, audioPath: string, detail: VideoDetail | null, signal: AbortSignal): Promise<void> {
+  async saveMetadata(
+    track: Track,
+    audioPath: string,
+    detail: VideoDetail | null,
+    outlastLosses: OutlastLosses,
+    signal: AbortSignal,
+  ): Promise<void> {
     const { platform, settings } = this.#options;
     const [paths, { downloadImageOption }] = await Promise.all([pathsOf(platform), settings.get()]);
     const beside = (name: string) => paths.join(paths.folderOf(audioPath), name);
-    const savePicture = (urls: readonly string[], name: string) => this.#savePicture(track, urls, beside(name), signal);
+    const savePicture = (urls: readonly string[], name: string) =>
+      outlastLosses(() => this.#savePicture(track, urls, beside(name), signal));
 
     await platform.files
       .writeText(beside(metadataFileName(paths.nameOf(audioPath))), metadataText(track, detail, platform.clock.now()))

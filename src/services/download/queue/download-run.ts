@@ -1,6 +1,6 @@
 import { userMessageFor } from '../../../core/errors/user-message';
 import { Logger } from '../../../core/logging/logger';
-import type { DownloadTask } from '../../../data/models/download-task';
+import type { DownloadStatus, DownloadTask } from '../../../data/models/download-task';
 import type { Track } from '../../../data/models/track';
 import type { DownloadRepository } from '../../../data/repositories/download-repository';
 import type { TrackRepository } from '../../../data/repositories/track-repository';
@@ -9,16 +9,26 @@ import type { TransferParameters } from '../../../platform/download-jobs';
 import { TEMPORARY_ENDING } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
-import type { CompanionFiles } from './companion-files';
-import { DownloadException } from './download-exception';
+import type { CompanionFiles, OutlastLosses } from './companion-files';
+import { DisconnectedException, DownloadException, mayBeLostNetwork } from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
 import type { TaskFiles } from './task-files';
 
 const log = new Logger('DownloadService');
 
+const RETRY_DELAY_MS = 15_000;
+
+/** What a run has to know of it. */
+export interface Network {
+  /** Looks before it answers. */
+  isConnectedNow(): Promise<boolean>;
+  untilConnected(): Promise<void>;
+}
+
 export interface DownloadRunParts {
   readonly platform: Platform;
+  readonly network: Network;
   readonly downloads: DownloadRepository;
   readonly tracks: TrackRepository;
   readonly streams: Pick<StreamResolutionService, 'resolvePrimary'>;
@@ -35,23 +45,24 @@ export type RunOutcome =
   | { readonly type: 'stopped' };
 
 /**
- * One go at a task, from the stream's address to the finished file. However it ends, the task's record says what lies
- * on the disk: the first `downloadedBytes` of a file of `totalBytes`, or more of them.
+ * One go at a task, from the stream's address to the finished file, which outlasts losses of the network. However it
+ * ends, the task's record says what lies on the disk: the first `downloadedBytes` of a file of `totalBytes`, or more.
  */
 export class DownloadRun {
-  readonly #task: DownloadTask;
+  #task: DownloadTask;
   readonly #parts: DownloadRunParts;
   readonly #stop = new AbortController();
   #isFinalizing = false;
+  #isWaiting = false;
 
   constructor(task: DownloadTask, parts: DownloadRunParts) {
     this.#task = task;
     this.#parts = parts;
   }
 
-  /** The audio is there, and only what lies beside it is missing. */
+  /** The audio is there, and what is missing beside it comes in a moment. */
   get isFinalizing(): boolean {
-    return this.#isFinalizing;
+    return this.#isFinalizing && !this.#isWaiting;
   }
 
   /** `run` ends soon after. It deletes nothing. */
@@ -67,7 +78,7 @@ export class DownloadRun {
       const track = await this.#parts.tracks.getById(trackId);
       if (!track) throw new DownloadException(`Track not found: ${trackId}`);
       title = track.title;
-      const savePath = await this.#download(track);
+      const savePath = await this.#outlastLosses(() => this.#download(track));
       this.#stop.signal.throwIfAborted();
       log.debug(`Download completed for track: ${title}`);
       return { type: 'completed', savePath };
@@ -84,7 +95,9 @@ export class DownloadRun {
   }
 
   async #download(track: Track): Promise<string> {
-    const { taskFiles, busyPaths } = this.#parts;
+    const { taskFiles, busyPaths, downloads } = this.#parts;
+    // An earlier try has left a beginning, and the playlist may have another name since.
+    this.#task = (await downloads.getTaskById(this.#task.id)) ?? this.#task;
     const savePath = (await taskFiles.destinations(this.#task.playlistName, [track]))(track);
     const tempPath = savePath + TEMPORARY_ENDING;
     if (busyPaths.has(savePath)) await this.#throwDestinationConflict(savePath);
@@ -160,6 +173,7 @@ export class DownloadRun {
     const totalBytes = result.totalBytes ?? (result.type === 'completed' ? downloadedBytes : null);
     await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
     signal.throwIfAborted();
+    if (result.type === 'disconnected') throw new DisconnectedException(`Download failed: ${result.error}`);
     if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
     if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
     return true;
@@ -168,16 +182,52 @@ export class DownloadRun {
   async #finalize(track: Track, savePath: string, tempPath: string): Promise<void> {
     const { companions, taskFiles, downloads } = this.#parts;
     const { signal } = this.#stop;
+    // A download does without them rather than wait for a server that may be gone.
+    const outlastLosses: OutlastLosses = (work) => this.#outlastLosses(work, true);
     this.#isFinalizing = true;
     await taskFiles.deleteFile(tempPath);
-    const detail = await this.#unlessStopped(companions.fetchVideoDetail(track));
-    await companions.saveMetadata(track, savePath, detail, signal);
+    const detail = await this.#unlessStopped(companions.fetchVideoDetail(track, outlastLosses));
+    await companions.saveMetadata(track, savePath, detail, outlastLosses, signal);
     if ((await taskFiles.sizeOf(savePath)) === null) {
       log.error(`Download completed but file not found at: ${savePath}`);
       throw new DownloadException('Downloaded file not found at expected path');
     }
     signal.throwIfAborted();
     await downloads.completeTaskWithDownloadPath(this.#task.id, savePath);
+  }
+
+  /**
+   * Does the work again when a loss of the network has ended it. That may be over before anybody looks, or hidden by
+   * names that are still known, so a network that seems to be there is worth another try too; but just one, as the
+   * server may be gone for good.
+   */
+  async #outlastLosses<T>(work: () => Promise<T>, isLastTry = false): Promise<T> {
+    const { network, platform } = this.#parts;
+    try {
+      return await work();
+    } catch (error) {
+      if (!mayBeLostNetwork(error)) throw error;
+      const isConnected = await this.#unlessStopped(network.isConnectedNow());
+      if (isConnected && isLastTry) throw error;
+      log.warning(`Download task ${this.#task.id} waits for the network: ${error}`);
+      await this.#waitFor(isConnected ? platform.clock.delay(RETRY_DELAY_MS) : network.untilConnected());
+      return this.#outlastLosses(work, isConnected);
+    }
+  }
+
+  /** The task keeps its place among those that run at once, so that no other runs into the same loss. */
+  async #waitFor(end: Promise<void>): Promise<void> {
+    this.#isWaiting = true;
+    await this.#changeStatus('downloading', 'pending');
+    await this.#unlessStopped(end);
+    await this.#changeStatus('pending', 'downloading');
+    this.#isWaiting = false;
+  }
+
+  #changeStatus(from: DownloadStatus, to: DownloadStatus): Promise<void> {
+    return this.#parts.downloads.updateTask(this.#task.id, (task) => {
+      if (task.status === from) task.status = to;
+    });
   }
 
   /** The task lets go of the path, so that nothing takes the file there for its own. */

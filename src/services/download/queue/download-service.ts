@@ -1,5 +1,5 @@
 import { Logger } from '../../../core/logging/logger';
-import type { DownloadStatus, DownloadTask } from '../../../data/models/download-task';
+import type { DownloadTask } from '../../../data/models/download-task';
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import type { Timer } from '../../../platform/clock';
@@ -8,7 +8,7 @@ import { DownloadPathMaintenanceService } from '../folder/download-path-maintena
 import { CompanionFiles, type CompanionFilesOptions } from './companion-files';
 import type { DownloadCompletionEvent, DownloadFailureEvent, DownloadProgressEvent } from './download-events';
 import { DownloadRun, type DownloadRunParts } from './download-run';
-import { addTasks, type DownloadBatchAddSummary } from './new-tasks';
+import { addTasks, type DownloadBatchAddSummary, planTasks } from './new-tasks';
 import { ProgressThrottle } from './progress-throttle';
 import { TaskFiles } from './task-files';
 
@@ -18,7 +18,8 @@ const SCHEDULE_DELAY_MS = 5000;
 
 export type DownloadResult = 'created' | 'alreadyDownloaded' | 'taskExists';
 
-export type DownloadServiceOptions = CompanionFilesOptions & Pick<DownloadRunParts, 'downloads' | 'tracks' | 'streams'>;
+export type DownloadServiceOptions = CompanionFilesOptions &
+  Pick<DownloadRunParts, 'network' | 'downloads' | 'tracks' | 'streams'>;
 
 /** A task's place among those that run at once. */
 interface Slot {
@@ -74,8 +75,8 @@ export class DownloadService {
     const { downloads, taskFiles } = this.#parts;
     return this.#inTurn(async () => {
       log.debug('Initializing DownloadService');
-      const cleared = await downloads.clearCompletedAndErrorTasks();
-      if (cleared > 0) log.debug(`Cleared ${cleared} completed/error tasks at startup`);
+      const cleared = await downloads.clearCompleted();
+      if (cleared > 0) log.debug(`Cleared ${cleared} completed tasks at startup`);
       await downloads.resetDownloadingToPaused();
       await taskFiles.cleanupOrphanedDownloadingFiles(await downloads.getAllTasks());
       log.debug('DownloadService initialized');
@@ -97,26 +98,32 @@ export class DownloadService {
   /** Answers how many tasks were added. */
   async addPlaylistDownload(playlist: Playlist): Promise<number> {
     log.debug(`Adding playlist download: ${playlist.name}`);
-    const tracks = await this.#parts.tracks.getByIds(playlist.trackIds);
-    return (await this.addTracksDownload(tracks, playlist)).added;
+    return (await this.addTracksDownload(await this.#tracksOf(playlist), playlist)).added;
+  }
+
+  /** What `addPlaylistDownload` would do. */
+  async previewPlaylistDownload(playlist: Playlist): Promise<DownloadBatchAddSummary> {
+    const tracks = await this.#tracksOf(playlist);
+    return this.#inTurn(async () => (await planTasks(this.#parts, tracks, playlist)).summary);
   }
 
   pauseTask(id: number): Promise<void> {
     return this.#command(`Pausing download task: ${id}`, async () => {
       await this.#pause([id]);
-      await this.#setStatus(id, 'paused');
+      // A press may come just after the task was completed, and then changes nothing.
+      await this.#parts.downloads.updateTask(id, (task) => {
+        if (!task.isCompleted) task.status = 'paused';
+      });
     });
   }
 
   resumeTask(id: number): Promise<void> {
-    return this.#command(`Resuming download task: ${id}`, () => this.#setStatus(id, 'pending'));
+    return this.#command(`Resuming download task: ${id}`, () => this.#parts.downloads.resumeTasks([id]));
   }
 
   /** From the first byte. */
   retryTask(id: number): Promise<void> {
-    return this.#command(`Retrying download task: ${id}`, () =>
-      this.#setStatus(id, 'pending', { progress: 0, downloadedBytes: 0, errorMessage: null }),
-    );
+    return this.#command(`Retrying download task: ${id}`, () => this.#parts.downloads.resumeTasks([id]));
   }
 
   /** A completed task keeps its files. */
@@ -167,6 +174,10 @@ export class DownloadService {
     this.#parts.progress.dispose();
     for (const events of [this.#completions, this.#failures, this.#runEnds]) events.close();
     for (const { run } of this.#slots.values()) run.stop();
+  }
+
+  #tracksOf({ trackIds }: Playlist): Promise<Track[]> {
+    return this.#parts.tracks.getByIds(trackIds);
   }
 
   #inTurn<R>(action: () => Promise<R>): Promise<R> {
@@ -247,12 +258,5 @@ export class DownloadService {
     const slots = ids.flatMap((id) => this.#slots.get(id) ?? []);
     for (const { run } of slots) run.stop();
     await Promise.all(slots.map(({ freed }) => freed));
-  }
-
-  /** A press may come just after the task was completed, and then changes nothing. */
-  #setStatus(id: number, status: DownloadStatus, fields: Partial<DownloadTask> = {}): Promise<void> {
-    return this.#parts.downloads.updateTask(id, (task) => {
-      if (!task.isCompleted) Object.assign(task, fields, { status });
-    });
   }
 }

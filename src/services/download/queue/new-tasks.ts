@@ -7,26 +7,50 @@ import type { DownloadRunParts } from './download-run';
 const log = new Logger('DownloadService');
 
 export interface DownloadBatchAddSummary {
+  /** Also those whose task had stopped and starts again. */
   readonly added: number;
   readonly skippedDownloaded: number;
-  /** Those that have a task already. */
+  /** Those whose task is under way already. */
   readonly skippedExisting: number;
+}
+
+interface TaskPlan {
+  readonly newTasks: readonly DownloadTask[];
+  /** The ids of paused and failed tasks. */
+  readonly stopped: readonly number[];
+  readonly summary: DownloadBatchAddSummary;
 }
 
 type Parts = Pick<DownloadRunParts, 'downloads' | 'taskFiles' | 'platform'>;
 
-/** Stores a task, behind all others, for each track that has neither a file nor a task for this playlist. */
+/** Each track that has no file for this playlist gets a task behind all others, unless it has one: then that starts. */
 export async function addTasks(
   parts: Parts,
   tracks: readonly Track[],
-  { id: playlistId, name: playlistName }: Playlist,
+  playlist: Playlist,
 ): Promise<DownloadBatchAddSummary> {
+  log.debug(`Adding ${tracks.length} download task(s) for playlist: ${playlist.name}`);
+  const { newTasks, stopped, summary } = await planTasks(parts, tracks, playlist);
+  if (newTasks.length > 0) await parts.downloads.saveTasks([...newTasks]);
+  if (stopped.length > 0) await parts.downloads.resumeTasks(stopped);
+  log.debug(
+    `Added ${newTasks.length} new task(s), started ${stopped.length} again, skipped ${summary.skippedDownloaded} ` +
+      `downloaded and ${summary.skippedExisting} existing task(s) for playlist: ${playlist.name}`,
+  );
+  return summary;
+}
+
+/** What `addTasks` will do. */
+export async function planTasks(
+  parts: Parts,
+  tracks: readonly Track[],
+  { id: playlistId, name: playlistName }: Playlist,
+): Promise<TaskPlan> {
   const { downloads, taskFiles, platform } = parts;
-  log.debug(`Adding ${tracks.length} download task(s) for playlist: ${playlistName}`);
   const missing = tracks.filter((track) => !track.isDownloadedForPlaylist(playlistId, playlistName));
   const destinationOf = await taskFiles.destinations(playlistName, missing);
   const wanted = missing.map((track) => ({ trackId: track.id, savePath: destinationOf(track) }));
-  const taken = await takenPaths(
+  const byPath = await tasksAt(
     parts,
     wanted.map(({ savePath }) => savePath),
   );
@@ -34,34 +58,35 @@ export async function addTasks(
   const unfinished = (await downloads.getAllTasks()).filter(
     (task) => task.playlistId === playlistId && !task.isCompleted,
   );
-  const queuedTrackIds = new Set(unfinished.map(({ trackId }) => trackId));
+  const byTrack = new Map(unfinished.map((task) => [task.trackId, task]));
   const firstPriority = await downloads.getNextPriority();
   const createdAt = platform.clock.now();
 
-  const tasks: DownloadTask[] = [];
+  const newTasks: DownloadTask[] = [];
+  const stopped = new Set<number>();
   for (const { trackId, savePath } of wanted) {
-    if (taken.has(savePath) || queuedTrackIds.has(trackId)) {
-      log.debug(`Download task already exists for path: ${savePath}`);
-      continue;
+    const existing = byPath.get(savePath) ?? byTrack.get(trackId);
+    if (existing?.isPaused || existing?.isFailed) {
+      stopped.add(existing.id);
+    } else if (!existing) {
+      const priority = firstPriority + newTasks.length;
+      const task = new DownloadTask({ trackId, playlistId, playlistName, savePath, priority, createdAt });
+      newTasks.push(task);
+      byPath.set(savePath, task);
     }
-    taken.add(savePath);
-    const priority = firstPriority + tasks.length;
-    tasks.push(new DownloadTask({ trackId, playlistId, playlistName, savePath, priority, createdAt }));
   }
-  if (tasks.length > 0) await downloads.saveTasks(tasks);
-
-  const skippedDownloaded = tracks.length - wanted.length;
-  const skippedExisting = wanted.length - tasks.length;
-  log.debug(
-    `Added ${tasks.length} new task(s), skipped ${skippedDownloaded} downloaded and ${skippedExisting} existing ` +
-      `task(s) for playlist: ${playlistName}`,
-  );
-  return { added: tasks.length, skippedDownloaded, skippedExisting };
+  const added = newTasks.length + stopped.size;
+  const summary = {
+    added,
+    skippedDownloaded: tracks.length - wanted.length,
+    skippedExisting: wanted.length - added,
+  };
+  return { newTasks, stopped: [...stopped], summary };
 }
 
-/** A completed task whose file was deleted since stands in nobody's way. */
-async function takenPaths({ downloads, platform }: Parts, paths: readonly string[]): Promise<Set<string>> {
-  const tasks = await downloads.getTasksBySavePaths(paths);
-  const exist = await platform.files.existing([...tasks.keys()]);
-  return new Set([...tasks].flatMap(([path, task], index) => (task.isCompleted && !exist[index] ? [] : path)));
+/** By the paths. A completed task whose file was deleted since stands in nobody's way. */
+async function tasksAt({ downloads, platform }: Parts, paths: readonly string[]): Promise<Map<string, DownloadTask>> {
+  const tasks = [...(await downloads.getTasksBySavePaths(paths))];
+  const exist = await platform.files.existing(tasks.map(([path]) => path));
+  return new Map(tasks.filter(([, { isCompleted }], index) => !isCompleted || exist[index]));
 }

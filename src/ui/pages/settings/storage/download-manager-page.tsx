@@ -10,6 +10,7 @@ import type { DownloadStatus, DownloadTask } from '../../../../data/models/downl
 import { useTexts } from '../../../../i18n/use-texts';
 import { downloadServiceProvider, downloadTasksProvider } from '../../../../providers/download/download-service';
 import { maxConcurrentDownloadsProvider } from '../../../../providers/download/download-settings';
+import { connectivityProvider } from '../../../../providers/system/connectivity';
 import { dataOf } from '../../../../state/async-value';
 import { useContainer, useWatch } from '../../../../state/react';
 import { RADIUS } from '../../../theme/layout';
@@ -111,8 +112,15 @@ function SectionHeader({ status, count }: { status: DownloadStatus; count: numbe
 }
 
 function Slots({ count, tasks }: { count: number; tasks: readonly DownloadTask[] }) {
+  const texts = useTexts().settings.downloadManager;
+  const isConnected = useWatch(connectivityProvider, (state) => state.isConnected);
   return (
     <Box sx={{ height: count * SLOT_HEIGHT }}>
+      {tasks.length === 0 && !isConnected && (
+        <Typography color="textSecondary" sx={{ px: 2, py: 1 }}>
+          {texts.waitsForNetwork}
+        </Typography>
+      )}
       {tasks.map((task) => (
         <DownloadTaskTile key={task.id} task={task} />
       ))}
