@@ -60,6 +60,7 @@ export const library: Texts['library'] = {
     confirmDownloadContent: ({ n }) => `Download ${n} songs from this playlist?`,
     addedToDownloadQueue: ({ n }) => `Added ${n} tracks to download queue`,
     playlistInQueueOrEmpty: 'Playlist already in download queue or empty',
+    playlistAlreadyDownloaded: 'All songs of this playlist are downloaded',
     exitSelectionMode: 'Exit selection mode',
     removeFromPlaylist: 'Remove from playlist',
     playFirstPart: 'Play first part',

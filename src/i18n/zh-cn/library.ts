@@ -60,6 +60,7 @@ export const library = {
     confirmDownloadContent: ({ n }: Values<'n'>) => `确定要下载歌单中的 ${n} 首歌曲吗？`,
     addedToDownloadQueue: ({ n }: Values<'n'>) => `已添加 ${n} 首到下载队列`,
     playlistInQueueOrEmpty: '歌单已在下载队列中或歌单为空',
+    playlistAlreadyDownloaded: '歌单中的歌曲均已下载',
     exitSelectionMode: '退出选择模式',
     removeFromPlaylist: '从歌单移除',
     playFirstPart: '播放第一个分P',

@@ -59,6 +59,7 @@ export const library: Texts['library'] = {
     confirmDownloadContent: ({ n }) => `確定要下載歌單中的 ${n} 首歌曲嗎？`,
     addedToDownloadQueue: ({ n }) => `已添加 ${n} 首到下載佇列`,
     playlistInQueueOrEmpty: '歌單已在下載佇列中或歌單為空',
+    playlistAlreadyDownloaded: '歌單中的歌曲均已下載',
     exitSelectionMode: '退出選擇模式',
     removeFromPlaylist: '從歌單移除',
     playFirstPart: '播放第一個分P',

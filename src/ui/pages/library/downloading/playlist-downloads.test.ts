@@ -12,6 +12,7 @@ function open(tools: Partial<PlaylistDownloadTools>, [added, skippedDownloaded, 
     service: () => ({
       addTracksDownload: async () => ({ added, skippedDownloaded, skippedExisting }),
       addPlaylistDownload: async () => added,
+      previewPlaylistDownload: async () => ({ added, skippedDownloaded, skippedExisting }),
     }),
     toasts,
     confirm: async () => true,
@@ -41,8 +42,22 @@ it.each<[DownloadBatchLabel, [added: number, downloaded: number, queued: number]
   expect(told).toEqual([message]);
 });
 
+it.each<[[added: number, downloaded: number, queued: number], string[]]>([
+  [
+    [4, 2, 1],
+    ['Download 4 songs from this playlist?', 'View: Added 4 tracks to download queue'],
+  ],
+  [[0, 7, 0], ['success: All songs of this playlist are downloaded']],
+  [[0, 0, 7], ['View: Playlist already in download queue or empty']],
+  [[0, 5, 2], ['success: Songs already downloading or downloaded']],
+])('asks for the whole playlist only when there is something to download (%j)', async (counts, messages) => {
+  const { downloads, told } = open({ confirm: async ({ content }) => told.push(`${content}`) > 0 }, counts);
+  await downloads.downloadAll();
+  expect(told).toEqual(messages);
+});
+
 it.each(['confirm', 'ensureFolder'])('adds nothing when %s is declined', async (question) => {
-  const { downloads, told } = open({ [question]: async () => false, service: brokenService });
+  const { downloads, told } = open({ [question]: async () => false });
   await downloads.downloadAll();
   expect(told).toEqual([]);
 });

@@ -4,18 +4,22 @@ import type { Playlist } from '../../../../data/models/playlist';
 import type { Track } from '../../../../data/models/track';
 import { t } from '../../../../i18n/texts';
 import type { DownloadService } from '../../../../services/download/queue/download-service';
+import type { DownloadBatchAddSummary } from '../../../../services/download/queue/new-tasks';
 import type { Step } from '../../../widgets/dialogs/confirm-dialog';
 
 const log = new Logger('PlaylistDetail');
 
 /** What was asked for; it chooses the words of the answer. */
-export type DownloadBatchLabel = 'oneTrack' | 'groupParts' | 'selectedTracks';
+export type DownloadBatchLabel = 'oneTrack' | 'groupParts' | 'selectedTracks' | 'playlist';
 
 export interface PlaylistDownloadTools {
   /** As it is at the moment. */
   readonly playlist: () => Playlist | null;
   /** Asking for it starts it. */
-  readonly service: () => Pick<DownloadService, 'addTracksDownload' | 'addPlaylistDownload'>;
+  readonly service: () => Pick<
+    DownloadService,
+    'addTracksDownload' | 'addPlaylistDownload' | 'previewPlaylistDownload'
+  >;
   readonly toasts: ToastService;
   readonly confirm: (step: Step) => Promise<boolean>;
   /** Asks for a folder unless there is one. False when the person gives up. */
@@ -38,50 +42,57 @@ export class PlaylistDownloads {
     return playlist && track.getDownloadPath(playlist.id, playlist.name);
   }
 
+  /** Asks only when there is something to download. */
   async downloadAll(): Promise<void> {
     const { playlist, service, confirm } = this.#tools;
     const texts = t.library.detail;
-    const isSure = await confirm({
-      title: texts.confirmDownloadTitle,
-      content: texts.confirmDownloadContent({ n: playlist()?.trackCount ?? 0 }),
-      confirmLabel: texts.download,
-    });
-    if (!isSure) return;
-    await this.#withFolder(async (current) => {
-      const n = await service().addPlaylistDownload(current);
-      this.#pointToQueue(n > 0 ? texts.addedToDownloadQueue({ n }) : texts.playlistInQueueOrEmpty);
+    await this.#attempt(async () => {
+      const current = playlist();
+      if (!current) return;
+      const preview = await service().previewPlaylistDownload(current);
+      if (preview.added === 0) return this.#tell(preview, 'playlist');
+      const isSure = await confirm({
+        title: texts.confirmDownloadTitle,
+        content: texts.confirmDownloadContent({ n: preview.added }),
+        confirmLabel: texts.download,
+      });
+      const confirmed = isSure && (await this.#playlistWithFolder());
+      if (confirmed) this.#tell({ ...preview, added: await service().addPlaylistDownload(confirmed) }, 'playlist');
     });
   }
 
   /** False when it failed, and is worth another try. */
   download(tracks: readonly Track[], label: DownloadBatchLabel): Promise<boolean> {
-    return this.#withFolder(async (playlist) => {
-      const { added, skippedDownloaded, skippedExisting } = await this.#tools
-        .service()
-        .addTracksDownload(tracks, playlist);
-      const words = wordsFor(label);
-      if (added > 0) this.#pointToQueue(words.added({ n: added }));
-      else if (skippedDownloaded === 0) this.#pointToQueue(words.queued);
-      else if (this.#tools.isShown())
-        this.#tools.toasts.showSuccess(skippedExisting > 0 ? words.either : words.downloaded);
+    return this.#attempt(async () => {
+      const playlist = await this.#playlistWithFolder();
+      if (playlist) this.#tell(await this.#tools.service().addTracksDownload(tracks, playlist), label);
     });
   }
 
-  async #withFolder(add: (playlist: Playlist) => Promise<void>): Promise<boolean> {
-    const { ensureFolder, playlist, toasts } = this.#tools;
+  async #attempt(action: () => Promise<void>): Promise<boolean> {
     try {
-      const current = (await ensureFolder()) && playlist();
-      if (current) await add(current);
+      await action();
       return true;
     } catch (error) {
-      toasts.showFailure(log, error);
+      this.#tools.toasts.showFailure(log, error);
       return false;
     }
   }
 
-  #pointToQueue(message: string): void {
+  async #playlistWithFolder(): Promise<Playlist | null> {
+    return (await this.#tools.ensureFolder()) ? this.#tools.playlist() : null;
+  }
+
+  #tell({ added, skippedDownloaded, skippedExisting }: DownloadBatchAddSummary, label: DownloadBatchLabel): void {
     const { toasts, openManager, isShown } = this.#tools;
-    if (isShown()) toasts.showWithAction(message, { label: t.library.detail.view, onPress: openManager });
+    if (!isShown()) return;
+    const words = wordsFor(label);
+    if (added === 0 && skippedDownloaded > 0) {
+      toasts.showSuccess(skippedExisting > 0 ? words.either : words.downloaded);
+    } else {
+      const message = added > 0 ? words.added({ n: added }) : words.queued;
+      toasts.showWithAction(message, { label: t.library.detail.view, onPress: openManager });
+    }
   }
 }
 
@@ -105,6 +116,12 @@ function wordsFor(label: DownloadBatchLabel) {
       added: texts.addedToDownloadQueue,
       queued: texts.downloadTaskExists,
       downloaded: texts.alreadyDownloaded,
+      either: texts.alreadyDownloaded,
+    },
+    playlist: {
+      added: texts.addedToDownloadQueue,
+      queued: texts.playlistInQueueOrEmpty,
+      downloaded: texts.playlistAlreadyDownloaded,
       either: texts.alreadyDownloaded,
     },
   }[label];

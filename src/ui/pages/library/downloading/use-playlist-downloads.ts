@@ -24,7 +24,7 @@ export function usePlaylistDownloads({ id, isMix }: Playlist): PlaylistDownloads
       playlist: () => container.read(playlistDetailProvider(id)).playlist,
       service: () => container.read(downloadServiceProvider),
       toasts: container.read(toastServiceProvider),
-      confirm: (step) => showConfirmDialog(dialogs, step),
+      confirm: async (step) => isShown() && showConfirmDialog(dialogs, step),
       ensureFolder: async () =>
         (await container.read(downloadPathManagerProvider).hasConfiguredPath()) ||
         (isShown() && showDownloadPathSetupDialog(dialogs)),
