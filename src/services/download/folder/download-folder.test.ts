@@ -93,6 +93,24 @@ it('brings the library in line with the disk, and no track loses a playlist by i
   ]);
 });
 
+it('keeps a download that its owner has renamed, and deletes it no more than before', async () => {
+  const [renamed, own] = ['Y/a_A/My favourite.m4a', 'Y/a_A/My own.m4a'];
+  const { base, sync, addTrack, entriesOf, maintenance } = await openFolder({ [renamed]: '', [own]: '' });
+  const track = await addTrack('a', [
+    [1, 'Y', renamed],
+    [2, 'Z', 'Z/a_A/Gone.m4a'],
+  ]);
+
+  await sync().syncLocalFiles();
+
+  expect(await entriesOf(track)).toEqual([
+    [1, 'Y', renamed],
+    [2, 'Z', ''],
+  ]);
+  await maintenance().deleteDownloadedCategory(join(base, 'Y'));
+  expect(await listTree(base)).toEqual([renamed, own]);
+});
+
 it('forgets no file in a folder that it could not read, nor one that came during the scan', async () => {
   const { base, clock, sync, addTrack, tracks } = await openFolder({ 'Locked/a_A/audio.m4a': '' });
   await addTrack('a', [[1, 'Locked', 'Locked/a_A/audio.m4a']]);

@@ -89,12 +89,15 @@ export class DownloadPathSyncService {
     const unread = categories.filter((category) => 'error' in category);
     const isUnread = (path: string) =>
       unread.some(({ folderPath }) => isPathInsideBase(paths, path.toLowerCase(), folderPath.toLowerCase()));
-    const files = await filesByTrack(new TrackRepository(this.#db), categories.flatMap(downloadsIn), startedAt);
+    const downloads = categories.flatMap(downloadsIn);
+    const files = await filesByTrack(new TrackRepository(this.#db), downloads, startedAt);
+    const renamed = await this.#renamedFiles([...files.keys()], downloads);
+    const isKept = (path: string) => isUnread(path) || renamed.has(path);
     const playlists = await new PlaylistRepository(this.#db).getAll();
     const names = new Map(playlists.map(({ id, name }) => [id, name]));
     const outdated = new Map<number, PlaylistDownloadInfo[]>();
     for (const [track, found] of files) {
-      const entries = entriesFor(withPresentNames(track.playlistInfo, names), found, isUnread);
+      const entries = entriesFor(withPresentNames(track.playlistInfo, names), found, isKept);
       if (!contentEquals(entries.map(String), track.playlistInfo.map(String))) outdated.set(track.id, entries);
     }
 
@@ -112,6 +115,15 @@ export class DownloadPathSyncService {
       const categoryPaths = categories.map(({ folderPath }) => folderPath);
       return { added: count('Added'), removed: count('Cleared'), updated: count('Updated'), categoryPaths };
     });
+  }
+
+  /** The scan passes over a file that its owner gave another name. */
+  async #renamedFiles(tracks: readonly Track[], scanned: readonly ScannedDownload[]): Promise<Set<string>> {
+    const listed = new Set(scanned.map(({ path }) => path.toLowerCase()));
+    const paths = tracks.flatMap((track) => track.allDownloadPaths).filter((path) => !listed.has(path.toLowerCase()));
+    // Where QOR may not look, it couldn't play them either.
+    const exist = await this.#platform.files.existing(paths).catch(() => []);
+    return new Set(paths.filter((_, index) => exist[index]));
   }
 }
 
@@ -214,12 +226,12 @@ function withPresentNames(
 function entriesFor(
   entries: readonly PlaylistDownloadInfo[],
   found: readonly ScannedDownload[],
-  isUnread: (path: string) => boolean,
+  isKept: (path: string) => boolean,
 ): PlaylistDownloadInfo[] {
   const free = new Set(found);
   const places = entries.map((entry) => ({
     entry,
-    downloadPath: isUnread(entry.downloadPath) ? entry.downloadPath : '',
+    downloadPath: isKept(entry.downloadPath) ? entry.downloadPath : '',
   }));
   const assign = (fits: Fit, choosing: typeof places) => {
     for (const place of choosing.filter(({ downloadPath }) => downloadPath === '')) {
