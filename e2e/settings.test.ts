@@ -12,8 +12,9 @@ const titleColor = (page: Page) =>
     .locator('main h2')
     .first()
     .evaluate((title) => getComputedStyle(title).color);
+const groundColor = (page: Page) => page.evaluate(() => getComputedStyle(document.body).backgroundColor);
 
-it('changes its look at once, and has it again after a restart', async ({ qor }) => {
+it('changes its look at once, and has it again after a restart, before any code runs', async ({ qor }) => {
   let page = await qor.open();
   await goTo(page, 'Settings');
   await tile(page, 'Theme Follow system').press('Enter');
@@ -60,6 +61,11 @@ it('changes its look at once, and has it again after a restart', async ({ qor })
     return { colorScheme, fontFamily };
   });
   expect(look).toEqual({ colorScheme: 'dark', fontFamily: expect.stringContaining('monospace') });
+
+  const ground = await groundColor(page);
+  await page.route('**/assets/**', (route) => route.abort());
+  await page.reload();
+  expect(await groundColor(page)).toBe(ground);
 });
 
 it('keeps switches, choices and orders over a restart, but not the taps on the version', async ({ qor }) => {

@@ -61,7 +61,11 @@ export async function runHost(
     lookUpHost,
     keyring: new SystemKeyring(folders.data),
   });
-  const server = await HostServer.start({ machine, pageFolder: fileURLToPath(built('page')) });
+  const server = await HostServer.start({
+    machine,
+    pageFolder: fileURLToPath(built('page')),
+    dataFolder: folders.data,
+  });
 
   const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;

@@ -6,6 +6,7 @@ import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
 import type { Provider } from './state/provider';
 import { offerLyricsWindowToHost } from './ui/lyrics-window/lyrics-window-service';
+import { keepWindowGround } from './ui/theme/window-ground';
 
 /** What is at work for as long as QOR runs, whichever page is shown. Making a provider starts its work. */
 const work: readonly Provider<unknown>[] = [
@@ -21,4 +22,5 @@ export function startBackgroundWork(container: Container): void {
   // One that is listened to is made anew when what it depends on has changed.
   for (const provider of work) container.listen(provider, () => {});
   offerLyricsWindowToHost(container);
+  keepWindowGround(container);
 }

@@ -2,6 +2,7 @@ import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
 import { SECRET } from '../../src/platform/window-seat';
 import type { WindowEntry } from '../window/window';
+import type { ReadGround } from './page-files';
 
 const ENTRANCE = '/enter';
 const WAITING_ROOM = '/wait';
@@ -18,13 +19,15 @@ export class Guard {
   readonly #secret = randomBytes(32).toString('base64url');
   readonly #pass = randomBytes(32).toString('base64url');
   readonly #tickets = new Set<string>();
+  readonly #readGround: ReadGround;
   readonly #host: string;
   readonly #passCookie: string;
   /** Brings a ticket to the entrance for QOR's own window, and is deleted there. */
   readonly #ticketCookie: string;
   #windowHasCookie: Promise<void> = Promise.resolve();
 
-  constructor(port: number) {
+  constructor(port: number, readGround: ReadGround) {
+    this.#readGround = readGround;
     this.#host = `127.0.0.1:${port}`;
     this.#passCookie = `qor-${port}`;
     this.#ticketCookie = `qor-${port}-ticket`;
@@ -62,8 +65,9 @@ export class Guard {
     } else if (pathname === ENTRANCE) {
       const ticket = searchParams.get(TICKET) ?? cookieOf(request, this.#ticketCookie);
       const isInvited = request.method === 'GET' && this.#tickets.delete(ticket);
-      if (isInvited || this.#isSecret(searchParams)) this.#handOver(response);
-      else turnAway(response);
+      const ground = await this.#readGround();
+      if (isInvited || this.#isSecret(searchParams)) this.#handOver(response, ground);
+      else turnAway(response, ground);
     } else {
       return false;
     }
@@ -96,17 +100,17 @@ export class Guard {
     return ticket;
   }
 
-  #handOver(response: ServerResponse): void {
+  #handOver(response: ServerResponse, ground: string): void {
     response.setHeader('set-cookie', [
       `${this.#passCookie}=${this.#pass}; Path=/; HttpOnly; SameSite=Strict`,
       `${this.#ticketCookie}=; Path=/; Max-Age=0`,
     ]);
-    sendPage(response, 200, `localStorage.setItem('${SECRET}', '${this.#secret}'); location.replace('/');`);
+    sendPage(response, 200, ground, `localStorage.setItem('${SECRET}', '${this.#secret}'); location.replace('/');`);
   }
 }
 
 /** A browser that was let in before still knows the secret, and gets another pass for it. */
-function turnAway(response: ServerResponse): void {
+function turnAway(response: ServerResponse, ground: string): void {
   const script = `
     fetch('${ENTRANCE}?${SECRET}=' + localStorage.getItem('${SECRET}')).then(({ ok }) => {
       if (ok) location.replace('/');
@@ -116,10 +120,10 @@ function turnAway(response: ServerResponse): void {
     <h1>This link has been used</h1>
     <p>It works only once. Start QOR again: the one that runs goes on, and you get a new link.</p>
     <p>If it was not you who used it, end QOR first. Somebody else on this computer may have read the link.</p>`;
-  sendPage(response, 403, script, text);
+  sendPage(response, 403, ground, script, text);
 }
 
-function sendPage(response: ServerResponse, status: number, script: string, text = ''): void {
+function sendPage(response: ServerResponse, status: number, ground: string, script: string, text = ''): void {
   const nonce = randomBytes(16).toString('base64');
   const policy = `default-src 'none'; connect-src 'self'; script-src 'nonce-${nonce}'; style-src 'nonce-${nonce}'`;
   response.writeHead(status, {
@@ -132,7 +136,7 @@ function sendPage(response: ServerResponse, status: number, script: string, text
     <meta name="color-scheme" content="light dark">
     <meta name="viewport" content="width=device-width">
     <title>QOR</title>
-    <style nonce="${nonce}">main { max-width: 32rem; margin: 20vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui }</style>
+    <style nonce="${nonce}">${ground} main { max-width: 32rem; margin: 20vh auto; padding: 0 1rem; font: 1rem/1.5 system-ui }</style>
     <main hidden>${text}</main>
     <script nonce="${nonce}">${script}</script>`);
 }

@@ -16,12 +16,17 @@ const TYPES: Readonly<Record<string, string>> = {
   '.webmanifest': 'application/manifest+json',
 };
 
+/** The style of a window that shows nothing yet. Empty before the first one has told it. */
+export type ReadGround = () => Promise<string>;
+
 /** The built page. Every path without a file is a view of the page, which finds its way itself. */
 export class PageFiles {
   readonly #folder: string;
+  readonly #readGround: ReadGround;
 
-  constructor(folder: string) {
+  constructor(folder: string, readGround: ReadGround) {
     this.#folder = folder;
+    this.#readGround = readGround;
   }
 
   async serve(path: string, response: ServerResponse): Promise<void> {
@@ -43,7 +48,8 @@ export class PageFiles {
 
   async #sendPage(response: ServerResponse): Promise<void> {
     const nonce = randomBytes(16).toString('base64');
-    const html = (await readFile(join(this.#folder, 'index.html'), 'utf8')).replaceAll('NONCE', nonce);
+    const [page, ground] = await Promise.all([readFile(join(this.#folder, 'index.html'), 'utf8'), this.#readGround()]);
+    const html = page.replace('</head>', `<style nonce="NONCE">${ground}</style></head>`).replaceAll('NONCE', nonce);
     response.writeHead(200, {
       'content-type': 'text/html; charset=utf-8',
       'cache-control': 'no-store',

@@ -17,7 +17,7 @@ beforeAll(async () => {
   test = await openTestMachine();
   await writeFile(`${test.folder}/index.html`, 'the page');
   await writeFile(`${test.folder}/cover.png`, 'a picture');
-  server = await HostServer.start({ machine: test.machine, pageFolder: test.folder });
+  server = await HostServer.start({ machine: test.machine, pageFolder: test.folder, dataFolder: test.folder });
   mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
   const entrance = await fetch(server.guard.invite());
   bridgePath = `/bridge?secret=${/'secret', '(.+?)'/.exec(await entrance.text())?.[1]}`;

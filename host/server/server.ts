@@ -1,8 +1,11 @@
+import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { RpcSession } from 'capnweb';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_LIMITS } from '../../src/platform/bridge';
+import { GROUND_FILE } from '../../src/platform/window-ground';
 import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../../src/platform/window-seat';
 import type { Machine } from '../machine';
 import { Guard, refuse, targetOf } from './guard';
@@ -12,6 +15,7 @@ import { socketTransport } from './socket-transport';
 export interface HostServerOptions {
   readonly machine: Machine;
   readonly pageFolder: string;
+  readonly dataFolder: string;
 }
 
 /** Serves the page, its media and its bridge on the loopback interface. */
@@ -33,8 +37,9 @@ export class HostServer {
   private constructor(http: Server, options: HostServerOptions) {
     this.#http = http;
     this.#options = options;
-    this.#pageFiles = new PageFiles(options.pageFolder);
-    this.guard = new Guard((http.address() as AddressInfo).port);
+    const ground = () => readFile(join(options.dataFolder, GROUND_FILE), 'utf8').catch(() => '');
+    this.#pageFiles = new PageFiles(options.pageFolder, ground);
+    this.guard = new Guard((http.address() as AddressInfo).port, ground);
     http.on('request', (request, response) => {
       this.#answer(request, response).catch((error) => {
         options.machine.warnings.warn(`A request of the page failed: ${error}`);
