@@ -11,6 +11,8 @@ export class ScriptedPlaylists {
   stated: Partial<PlaylistParseResult> = {};
   /** Videos whose parts can't be read. */
   withoutParts: readonly string[] = [];
+  /** Videos that are still listed, but gone. */
+  gone: readonly string[] = [];
   /** What happens while the playlist is read. */
   meanwhile: () => Promise<unknown> = async () => {};
   authHeaders: RequestHeaders | null = null;
@@ -21,9 +23,16 @@ export class ScriptedPlaylists {
 
   async parsePlaylist(_link: string, authHeaders: RequestHeaders | null): Promise<PlaylistParseResult> {
     this.authHeaders = authHeaders;
-    const tracks = this.#tracks();
+    const listed = this.#tracks();
+    const tracks = listed.filter(({ sourceId }) => !this.gone.includes(sourceId));
     await this.meanwhile();
-    return { title: 'Remote', tracks, totalCount: tracks.length, ...this.stated };
+    return {
+      title: 'Remote',
+      tracks,
+      listedIds: listed.map(({ sourceId }) => sourceId),
+      isWhole: true,
+      ...this.stated,
+    };
   }
 
   async getVideoPages(id: string): Promise<VideoPage[]> {

@@ -69,6 +69,11 @@ export function isToldOfSong(error: unknown): boolean {
   return !['network', 'timeout', 'rateLimited', 'unknown'].includes(error.kind);
 }
 
+/** Whether the service says that it has the song no more. One that is overloaded says so in words of its own. */
+export function isSongGone(error: unknown): boolean {
+  return isToldOfSong(error) && isSourceFailure(error) && error.kind === 'unavailable';
+}
+
 /** The service's own words, when they say more than the kind does. */
 function specificMessage({ code, message }: SourceFailure): string | null {
   const text = message.trim();

@@ -58,9 +58,14 @@ export class TrackIndex {
     else this.#videos.set(track.groupKey, [track]);
   }
 
+  /** The tracks of a video, in the order in which they were added. */
+  partsOf(sourceType: string, sourceId: string): readonly Track[] {
+    return this.#videos.get(TrackKey.formatGroup(sourceType, sourceId)) ?? [];
+  }
+
   /** Of several that would do, the track's own record, else one that knows as much of its part. */
   find(wanted: Track): Track | undefined {
-    const parts = this.#videos.get(wanted.groupKey) ?? [];
+    const parts = this.partsOf(wanted.sourceType, wanted.sourceId);
     const same = parts.filter((part) => {
       const claim = this.#claims.get(part);
       return claim === undefined || wanted.cid === null ? isSameTrack(part, wanted) : claim === wanted.cid;

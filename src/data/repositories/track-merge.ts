@@ -39,7 +39,8 @@ export function asNewTrack(track: Track): Track {
  * of its part, whose place the service says. Answers whether anything changed.
  */
 export function completeTrack(stored: Track, found: Track, now: Date): boolean {
-  const takesAddress = Boolean(found.audioUrl) && !(stored.audioUrl && stored.hasValidAudioUrl(now));
+  const hasOtherAddress = Boolean(found.audioUrl) && found.audioUrl !== stored.audioUrl;
+  const takesAddress = hasOtherAddress && !(stored.audioUrl && stored.hasValidAudioUrl(now));
   if (takesAddress) {
     stored.audioUrl = found.audioUrl;
     stored.audioUrlExpiry = found.audioUrlExpiry;

@@ -52,10 +52,10 @@ export interface PlaylistParseResult {
   readonly description?: string | null;
   readonly coverUrl?: string | null;
   readonly tracks: readonly Track[];
-  /** What the remote side states; 0 or less when it states none. */
-  readonly totalCount: number;
-  /** The list broke off, which no total need betray. */
-  readonly isCutShort?: boolean;
+  /** All that the service lists, in its order, also what is gone there and therefore lacks a track. */
+  readonly listedIds: readonly string[];
+  /** The list was read to its end. Only then does what it lacks leave a copy of it. */
+  readonly isWhole: boolean;
   readonly ownerName?: string | null;
   readonly ownerUserId?: string | null;
 }

@@ -71,6 +71,11 @@ export function readContinuationToken(items: readonly unknown[]): string | null 
   return textAt(findRenderer(ends, 'continuationCommand'), 'token');
 }
 
+/** Whether more follows, also when the site tells it in a form whose token QOR can't find. */
+export function isContinuation(item: unknown): boolean {
+  return isObject(item) && Object.keys(item).some((name) => name.startsWith('continuation'));
+}
+
 function isObject(value: unknown): value is JsonObject {
   return typeof value === 'object' && value !== null;
 }

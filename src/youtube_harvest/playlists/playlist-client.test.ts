@@ -9,39 +9,11 @@ const lockup = {
     metadata: { lockupMetadataViewModel: { title: { content: 'Paper Lanterns' } } },
   },
 };
-const facts = ['Playlist', '1,025 videos', '98,765 views'].map((content) => ({ text: { content } }));
-const metadata = { contentMetadataViewModel: { metadataRows: [{ metadataParts: facts }] } };
-
-/** Whoever does not know how long a playlist is takes what the site hides for deleted. */
 it.each([
-  [
-    'beside the list',
-    {
-      sidebar: [
-        { playlistSidebarPrimaryInfoRenderer: { stats: [{ runs: [{ text: '1,025' }, { text: ' videos' }] }] } },
-      ],
-    },
-  ],
-  ['above it', { header: { playlistHeaderRenderer: { numVideosText: { simpleText: '1,025 videos' } } } }],
-  [
-    'above it, in the newer form',
-    { header: { pageHeaderRenderer: { content: { pageHeaderViewModel: { metadata } } } } },
-  ],
-])('reads the length of a playlist %s', async (_, surroundings) => {
-  const list = { sectionListRenderer: { contents: [{ itemSectionRenderer: { contents: [lockup] } }] } };
-  const answer = {
-    ...surroundings,
-    metadata: { playlistMetadataRenderer: { title: 'Evening' } },
-    contents: { twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: list } }] } },
-  };
-  const { videoCount, videos } = await scriptedHarvest(() => answer).playlists.get('PL1');
-  expect([videoCount, videos.map(({ title }) => title)]).toEqual([1025, ['Paper Lanterns']]);
-});
-
-it.each([
-  [[lockup], false],
-  [[], true],
-])('tells whether the announced page of a playlist came empty (%#)', async (continuationItems, isCutShort) => {
+  ['comes', [lockup], true],
+  ['comes empty', [], false],
+  ['announces another one in an unknown form', [lockup, { continuationNoticeViewModel: {} }], false],
+])('knows whether a playlist is whole when its announced page %s', async (_, continuationItems, isWhole) => {
   const content = { playlistVideoListRenderer: { contents: [lockup, continuationItem('next')] } };
   const answers = [
     {
@@ -50,6 +22,5 @@ it.each([
     },
     { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] },
   ];
-  const playlist = await scriptedHarvest(() => answers.shift() ?? {}).playlists.get('PL1');
-  expect(playlist).toMatchObject({ videoCount: null, isCutShort });
+  expect(await scriptedHarvest(() => answers.shift() ?? {}).playlists.get('PL1')).toMatchObject({ isWhole });
 });

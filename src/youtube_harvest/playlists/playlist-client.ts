@@ -1,5 +1,4 @@
-import { at, findRenderer, listAt, readContinuationToken, readMetadataTexts, textAt } from '../common/answer-reader';
-import { parseCount } from '../common/parse-count';
+import { at, findRenderer, isContinuation, listAt, readContinuationToken, textAt } from '../common/answer-reader';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { readVideoSummaries, type VideoSummary } from '../videos/video-summary';
@@ -9,11 +8,9 @@ export interface Playlist {
   readonly description: string | null;
   readonly author: string | null;
   readonly channelId: string | null;
-  /** What the site states, with the videos that it no longer lists; null when it states none. */
-  readonly videoCount: number | null;
   readonly videos: readonly VideoSummary[];
-  /** A page that the site had announced came empty. */
-  readonly isCutShort: boolean;
+  /** False when a page that the site had announced is missing. How many videos it states doesn't tell: it hides some. */
+  readonly isWhole: boolean;
 }
 
 /** The next part of an endless playlist. */
@@ -41,7 +38,6 @@ export class PlaylistClient {
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
       author: textAt(owner, 'title') ?? textAt(byline),
       channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
-      videoCount: readVideoCount(answer),
       ...(await this.#allVideos(readPlaylistItems(answer))),
     };
   }
@@ -55,15 +51,15 @@ export class PlaylistClient {
     return { title, videos: readVideoSummaries(listAt(playlist, 'contents')) };
   }
 
-  async #allVideos(firstPage: readonly unknown[]): Promise<Pick<Playlist, 'videos' | 'isCutShort'>> {
+  async #allVideos(firstPage: readonly unknown[]): Promise<Pick<Playlist, 'videos' | 'isWhole'>> {
     const videos: VideoSummary[] = [];
     let items = firstPage;
     for (;;) {
       videos.push(...readVideoSummaries(items));
       const token = readContinuationToken(items);
-      if (token === null) return { videos, isCutShort: false };
+      if (token === null) return { videos, isWhole: !items.some(isContinuation) };
       items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
-      if (items.length === 0) return { videos, isCutShort: true };
+      if (items.length === 0) return { videos, isWhole: false };
     }
   }
 }
@@ -75,16 +71,4 @@ export function readPlaylistItems(answer: unknown): readonly unknown[] {
   const tab = at(answer, 'contents', 'twoColumnBrowseResultsRenderer', 'tabs', 0, 'tabRenderer', 'content');
   const list = findRenderer(tab, 'playlistVideoListRenderer') ?? findRenderer(tab, 'itemSectionRenderer');
   return listAt(list, 'contents');
-}
-
-/** Written as "1,234 videos". */
-function readVideoCount(answer: unknown): number | null {
-  const summary = findRenderer(at(answer, 'sidebar'), 'playlistSidebarPrimaryInfoRenderer');
-  const header = at(answer, 'header');
-  const texts = [
-    ...listAt(summary, 'stats').map((text) => textAt(text)),
-    textAt(header, 'playlistHeaderRenderer', 'numVideosText'),
-    ...readMetadataTexts(at(header, 'pageHeaderRenderer', 'content', 'pageHeaderViewModel')),
-  ];
-  return parseCount(texts.find((text) => /\d videos?\b/.test(text ?? '')) ?? null);
 }

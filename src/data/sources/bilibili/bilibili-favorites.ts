@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { isSongGone } from '../../../core/errors/user-message';
 import { t } from '../../../i18n/texts';
 import { Track } from '../../models/track';
 import { count, text } from '../answer-fields';
@@ -46,10 +47,7 @@ const folderSchema = v.object({
 
 type Entry = v.InferOutput<typeof entrySchema>;
 
-/**
- * The videos of a favourites folder. Those that are gone are left out but stay in the total, so that a refresh knows
- * that something is missing.
- */
+/** The videos of a favourites folder. The service lists also those that are gone, and counts them. */
 export async function fetchFavorites(
   api: BilibiliApi,
   folderId: string,
@@ -68,14 +66,20 @@ export async function fetchFavorites(
   }
   const tracks: Track[] = [];
   for (const entry of entries) {
-    if (entry.type === VIDEO && !GONE.includes(entry.attr)) tracks.push(await toTrack(entry, api, authHeaders));
+    if (entry.type !== VIDEO || GONE.includes(entry.attr)) continue;
+    try {
+      tracks.push(await toTrack(entry, api, authHeaders));
+    } catch (error) {
+      if (!isSongGone(error)) throw error;
+    }
   }
   return {
     title: info.title,
     description: info.intro || null,
     coverUrl: info.cover || null,
     tracks,
-    totalCount: info.media_count,
+    listedIds: entries.map(({ bvid }) => bvid),
+    isWhole: !page.has_more && entries.length >= info.media_count,
     ownerName: info.upper.name,
     ownerUserId: String(info.upper.mid),
   };

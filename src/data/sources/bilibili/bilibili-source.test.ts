@@ -172,11 +172,23 @@ it.each([
 ])('reads the whole folder behind %s', async (link) => {
   expect(source.isPlaylistUrl(link)).toBe(true);
   const folder = await source.parsePlaylist(link);
-  expect(folder).toMatchObject({ title: '深夜循环', totalCount: 25, ownerName: '海边的听众', ownerUserId: '61001' });
+  expect(folder).toMatchObject({ title: '深夜循环', isWhole: true, ownerName: '海边的听众', ownerUserId: '61001' });
   expect(folder.tracks.map(({ title }) => title)).toEqual(songs.map(({ title }) => title));
   const single = folder.tracks.find(({ title }) => title === 'Blue Hour');
   expect(single).toMatchObject({ pageCount: 1, cid: videoOf('Blue Hour').parts[0]?.cid });
   expect(folder.tracks.find(({ title }) => title === 'Three Rooms')).toMatchObject({ pageCount: 3, cid: null });
+});
+
+it.each([
+  ['the page that should follow is empty', true, 1],
+  ['entries are missing', false, 2],
+])('knows that a folder is not whole when %s', async (_, has_more, media_count) => {
+  const medias = [{ type: 2, id: 1, bvid: 'BV1qorGone02', attr: 9, upper: {} }];
+  const answer = (data: object) => ({ body: { code: 0, data: { info: { media_count, upper: {} }, ...data } } });
+  standIn.control.fail['/x/v3/fav/resource/list'] = { ...answer({ medias, has_more }), times: 1 };
+  standIn.control.fail['api.bilibili.com/x/v3/fav/resource/list'] = answer({ medias: null, has_more });
+  const folder = await source.parsePlaylist('https://www.bilibili.com/list/ml1700302');
+  expect(folder).toMatchObject({ isWhole: false, listedIds: ['BV1qorGone02'], tracks: [] });
 });
 
 it('gives a video of a folder the identity that it has after it was played', async () => {

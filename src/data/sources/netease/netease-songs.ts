@@ -46,6 +46,8 @@ const playlistSchema = v.object({
 });
 
 export interface NeteasePlaylist extends Omit<v.InferOutput<typeof playlistSchema>['playlist'], 'tracks' | 'trackIds'> {
+  /** Of all its songs, also of those that the service doesn't know any more. */
+  readonly songIds: readonly number[];
   readonly songs: readonly NeteaseSong[];
 }
 
@@ -71,12 +73,13 @@ export async function fetchPlaylist(
   const songs = new Map(withPrivileges(tracks, privileges).map((song) => [song.id, song]));
 
   // Of a long playlist the service sends only the first songs whole.
-  const missing = trackIds.map((track) => track.id).filter((songId) => !songs.has(songId));
+  const songIds = trackIds.map((track) => track.id);
+  const missing = songIds.filter((songId) => !songs.has(songId));
   for (let start = 0; start < missing.length; start += SONGS_A_REQUEST) {
     const batch = await fetchSongs(api, missing.slice(start, start + SONGS_A_REQUEST), authHeaders);
     for (const song of batch) songs.set(song.id, song);
   }
-  return { ...playlistFields, songs: trackIds.flatMap((track) => songs.get(track.id) ?? []) };
+  return { ...playlistFields, songIds, songs: songIds.flatMap((songId) => songs.get(songId) ?? []) };
 }
 
 export function toTrack(song: NeteaseSong): Track {

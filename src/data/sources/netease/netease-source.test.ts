@@ -96,10 +96,17 @@ it.each([
 ])('reads the whole playlist behind %s', async (link) => {
   expect(source.isPlaylistUrl(link)).toBe(true);
   const playlist = await source.parsePlaylist(link);
-  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', totalCount: 24 });
+  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', isWhole: true });
   expect(playlist.tracks.map(({ title }) => title)).toEqual(songs.map(({ title }) => title));
   const blocked = playlist.tracks.filter(({ isAvailable }) => !isAvailable);
   expect(blocked.map(({ title }) => title)).toEqual(['山谷没有回声']);
+});
+
+it('lists a song that the service has no more', async () => {
+  const playlist = standIn.control.playlists.netease.find(({ id }) => id === 700_100_001);
+  playlist?.songIds.unshift(1);
+  const { tracks, listedIds, isWhole } = await source.parsePlaylist('https://music.163.com/playlist?id=700100001');
+  expect([listedIds[0], tracks.length, listedIds.length, isWhole]).toEqual(['1', 24, 25, true]);
 });
 
 it('reads a private playlist with the login', async () => {

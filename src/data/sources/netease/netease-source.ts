@@ -156,7 +156,8 @@ export class NeteaseSource
       description: playlist.description || null,
       coverUrl: playlist.coverImgUrl || null,
       tracks: playlist.songs.map(toTrack),
-      totalCount: playlist.trackCount,
+      listedIds: playlist.songIds.map(String),
+      isWhole: playlist.songIds.length >= playlist.trackCount,
       ownerName: playlist.creator?.nickname || null,
       ownerUserId: playlist.creator ? String(playlist.creator.userId) : null,
     };

@@ -135,13 +135,13 @@ it.each(layouts)('tells about a video from the %s page: its channel, numbers and
   expect(detail.hotComments.map(({ likeCount }) => likeCount)).toEqual([1200, 90, 45]);
 });
 
-it.each(layouts)('reads every %s page of a playlist and leaves out what is gone, but counts it', async (layout) => {
+it.each(layouts)('reads every %s page of a playlist and leaves out what is gone, but lists it', async (layout) => {
   standIn.control.youtubeLayout = layout;
   const link = 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry';
   expect(source.isPlaylistUrl(link)).toBe(true);
   const playlist = await source.parsePlaylist(link);
-  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', totalCount: 24 });
-  expect(playlist.tracks.length).toBe(23);
+  expect(playlist).toMatchObject({ title: 'Songs for the Night Ferry', ownerName: 'Lighthouse Radio', isWhole: true });
+  expect([playlist.tracks.length, playlist.listedIds.length]).toEqual([23, 24]);
   expect(playlist.tracks.some(({ title }) => title.includes('Private'))).toBe(false);
 });
 

@@ -96,11 +96,11 @@ export class YouTubeSource
       const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
-      const { title, description, author, channelId, videoCount, videos, isCutShort } = await harvest.playlists.get(id);
+      const { title, description, author, channelId, videos, isWhole } = await harvest.playlists.get(id);
       const tracks = playlistTracks(videos);
       if (tracks.length === 0) throw playlistUnavailable();
-      const totalCount = videoCount ?? 0;
-      return { title, description, tracks, totalCount, isCutShort, ownerName: author, ownerUserId: channelId };
+      const listedIds = videos.map((video) => video.id);
+      return { title, description, tracks, listedIds, isWhole, ownerName: author, ownerUserId: channelId };
     });
   }
 

@@ -1,3 +1,4 @@
+import { isSongGone } from '../../../core/errors/user-message';
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
 import { tracksOfVideo, type VideoPage } from '../../../data/models/video-detail';
@@ -20,7 +21,7 @@ export interface Expansion {
   readonly isComplete: boolean;
 }
 
-/** One track for each part of a video. */
+/** One track for each part of a video. A video that turns out to be gone has none. */
 export async function expandMultiPageVideos(videos: readonly Track[], lookup: PartsLookup): Promise<Expansion> {
   const total = videos.filter((video) => video.isPartOfMultiPage).length;
   const tracks: Track[] = [];
@@ -35,19 +36,21 @@ export async function expandMultiPageVideos(videos: readonly Track[], lookup: Pa
     current += 1;
     lookup.onProgress(current, total);
     const pages = await findPages(video, lookup);
+    if (!pages) continue;
     isComplete &&= pages.length > 0;
     tracks.push(...tracksOfVideo(video, pages));
   }
   return { tracks, isComplete };
 }
 
-async function findPages(video: Track, lookup: PartsLookup): Promise<readonly VideoPage[]> {
+/** Null for a video that is gone. */
+async function findPages(video: Track, lookup: PartsLookup): Promise<readonly VideoPage[] | null> {
   try {
     const pages = await lookup.getVideoPages(video);
     await lookup.clock.delay(PAUSE_MS);
     return pages;
   } catch (error) {
     log.warning(`No parts for video ${video.sourceId}: ${error}`);
-    return [];
+    return isSongGone(error) ? null : [];
   }
 }

@@ -106,7 +106,7 @@ describe('a refresh', () => {
     const { remote, importList, service, titlesOf, tracks } = await openLibrary();
     Object.assign(remote, { videos: 'a b c', stated: { ownerName: 'Owner' } });
     const { id } = (await importList('list:1', true)).playlist;
-    Object.assign(remote, { videos: 'd*2 b', stated: { totalCount: 0 }, authHeaders: null });
+    Object.assign(remote, { videos: 'd*2 b', stated: {}, authHeaders: null });
 
     const result = await service().refreshPlaylist(id);
     expect(result).toMatchObject({ addedCount: 2, removedCount: 2, skippedCount: 1, playlist: { ownerName: 'Owner' } });
@@ -116,8 +116,7 @@ describe('a refresh', () => {
 
   it.each<[string, Partial<ScriptedPlaylists>, string]>([
     ['nothing', { videos: '' }, 'a b1 b2'],
-    ['fewer videos than stated, however many parts', { videos: 'c*2', stated: { totalCount: 2 } }, 'a b1 b2 c1 c2'],
-    ['a list that breaks off', { videos: 'a', stated: { totalCount: 0, isCutShort: true } }, 'a b1 b2'],
+    ['a list that breaks off', { videos: 'c*2', stated: { isWhole: false } }, 'a b1 b2 c1 c2'],
     ['no parts of a video', { videos: 'b*2 c', withoutParts: ['b'] }, 'a b1 b2 c'],
     ['an empty list of parts', { videos: 'b*2', getVideoPages: async () => [] }, 'a b1 b2'],
   ])('removes nothing when it gets %s', async (_, change, titles) => {
@@ -127,6 +126,23 @@ describe('a refresh', () => {
     Object.assign(remote, change);
     await service().refreshPlaylist(playlist.id);
     expect(await titlesOf(playlist)).toBe(titles);
+  });
+
+  it('keeps what is gone but still listed as it was, and lets go of the rest', async () => {
+    const { remote, importList, service, titlesOf, tracks } = await openLibrary();
+    remote.videos = 'a b*2 c d e*2 f';
+    const { playlist } = await importList();
+    const [, b1] = await tracks.getByIds(playlist.trackIds);
+    if (!b1) throw new Error('No track for the part');
+    b1.setDownloadPath(playlist.id, 'b1.m4a');
+    await tracks.save(Object.assign(b1, { audioUrl: 'old', audioUrlExpiry: new Date(0) }));
+
+    const gone = Object.assign(new Error('Video unavailable'), { kind: 'unavailable', code: '', sourceType: '' });
+    const getVideoPages = () => Promise.reject(gone);
+    Object.assign(remote, { videos: 'f e*2 x b*2 d', gone: ['b', 'x'], getVideoPages });
+    expect(await service().refreshPlaylist(playlist.id)).toMatchObject({ removedCount: 2, skippedCount: 6 });
+    expect(await titlesOf(playlist)).toBe('f e1 e2 b1 b2 d');
+    expect((await tracks.getById(b1.id))?.allDownloadPaths).toEqual(['b1.m4a']);
   });
 
   it('does not bring back a video that was removed meanwhile', async () => {

@@ -4,7 +4,6 @@ import { watchDatabase } from '../../../data/database/database-provider';
 import type { Track } from '../../../data/models/track';
 import type {
   DynamicPlaylistSource,
-  PlaylistParseResult,
   PlaylistParsingSource,
   RequestHeaders,
   SourceId,
@@ -122,7 +121,9 @@ export class ImportService {
     const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
     const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders));
     const { tracks, isComplete } = await this.#expand(sourceType, parsed.tracks, authHeaders);
-    return { ...parsed, sourceType, tracks, isComplete: isComplete && isWhole(parsed) };
+    // A list without any entry proves nothing: a lapsed login or a private playlist looks the same.
+    const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
+    return { ...parsed, sourceType, tracks, isWhole: isWhole && isComplete };
   }
 
   async #expand(
@@ -164,9 +165,4 @@ export class ImportService {
   #report(status: ImportStatus, currentItem: string, current = 0, total = 0): void {
     this.#progress.emit({ status, currentItem, current, total });
   }
-}
-
-/** A list without any track proves nothing: a lapsed login or a private playlist looks the same. */
-function isWhole({ tracks, totalCount, isCutShort }: PlaylistParseResult): boolean {
-  return !isCutShort && tracks.length > 0 && tracks.length >= totalCount;
 }

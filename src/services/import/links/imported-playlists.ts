@@ -1,5 +1,6 @@
 import type { Database } from '../../../data/database/database';
 import { Playlist } from '../../../data/models/playlist';
+import { TrackIndex } from '../../../data/models/same-track';
 import { PlaylistMutationRepository } from '../../../data/repositories/playlist-mutation-repository';
 import { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
@@ -21,8 +22,6 @@ export interface ImportRequest {
 /** A playlist as its service has it, with a track for each part of a video. */
 export interface RemotePlaylist extends PlaylistParseResult {
   readonly sourceType: SourceId;
-  /** Nothing is known to be missing from `tracks`. */
-  readonly isComplete: boolean;
 }
 
 export interface ImportResult {
@@ -108,14 +107,24 @@ export class ImportedPlaylists {
     return new TrackRepository(this.#db).sourceIdsOf(trackIds);
   }
 
-  /** `videosBefore` are those that it held before the service was asked. */
+  /**
+   * Follows the remote list, in which what is gone at the service stays as it is here. `videosBefore` are those that the
+   * playlist held before the service was asked.
+   */
   async refresh(id: number, remote: RemotePlaylist, videosBefore: ReadonlySet<string>): Promise<ImportResult> {
-    const videosNow = await this.videosOf(await this.get(id));
-    // What left since then was removed at the service as well, whose answer may be older.
-    const tracks = remote.tracks.filter(({ sourceId }) => videosNow.has(sourceId) || !videosBefore.has(sourceId));
+    const { trackIds } = await this.get(id);
+    const held = new TrackIndex(await new TrackRepository(this.#db).getByIds(trackIds));
+    const fetched = new TrackIndex(remote.tracks);
+    const tracks = remote.listedIds.flatMap((videoId) => {
+      const heldParts = held.partsOf(remote.sourceType, videoId);
+      // What left since then was removed at the service as well, whose answer may be older.
+      if (heldParts.length === 0 && videosBefore.has(videoId)) return [];
+      const fetchedParts = fetched.partsOf(remote.sourceType, videoId);
+      return fetchedParts.length > 0 ? fetchedParts : heldParts;
+    });
     const { addedCount, repairedCount, skippedCount, removedCount } =
       await this.#mutations.replaceTracksFromRemoteRefresh(id, tracks, {
-        remoteListComplete: remote.isComplete,
+        remoteListComplete: remote.isWhole,
         remoteCoverUrl: remote.coverUrl ?? null,
       });
     await this.#playlists.update(id, (playlist) => {
