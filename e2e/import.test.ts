@@ -26,6 +26,7 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
     .click();
   await song('Fjordlys').getByRole('button', { name: 'Expand' }).click();
   await song('Fjordlys').getByRole('textbox').fill('Saturn');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Enter');
   await song('Fjordlys')
     .getByRole('button', { name: /^Slow Train to Saturn/ })

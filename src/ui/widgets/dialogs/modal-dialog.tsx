@@ -7,12 +7,16 @@ export interface ModalDialogProps
     Pick<DialogProps, 'role' | 'maxWidth' | 'sx' | 'children'> {
   /** A press beside it does not close it. */
   readonly isInsistent?: boolean;
+  /** Escape does not close it. */
+  readonly ignoresEscape?: boolean;
   /** Nothing closes it while its work runs. */
   readonly isBusy?: boolean;
 }
 
 /** For `useDialogs().open`. Back, Escape and a press beside it close it without an answer. */
-export function ModalDialog({ isOpen, close, onExited, isInsistent, isBusy, ...dialog }: ModalDialogProps) {
+export function ModalDialog(props: ModalDialogProps) {
+  const { isOpen, close, onExited, isInsistent, ignoresEscape, isBusy, ...dialog } = props;
+  const isIgnored = { backdropClick: isInsistent, escapeKeyDown: ignoresEscape };
   const dismiss = () => isBusy || close();
   useBackCloses(isOpen, dismiss);
   return (
@@ -20,7 +24,7 @@ export function ModalDialog({ isOpen, close, onExited, isInsistent, isBusy, ...d
       {...dialog}
       fullWidth
       open={isOpen}
-      onClose={(_, reason) => (isInsistent && reason === 'backdropClick') || dismiss()}
+      onClose={(_, reason) => isIgnored[reason] || dismiss()}
       slotProps={{ transition: { onExited } }}
     />
   );

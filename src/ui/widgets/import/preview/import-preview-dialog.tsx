@@ -58,7 +58,14 @@ function ImportPreviewDialog({ customName, ...dialog }: OpenDialog<unknown> & { 
   };
 
   return (
-    <ModalDialog {...dialog} onExited={forget} maxWidth="sm" isInsistent sx={{ '& .MuiDialog-paper': PAPER }}>
+    <ModalDialog
+      {...dialog}
+      onExited={forget}
+      maxWidth="sm"
+      isInsistent
+      ignoresEscape
+      sx={{ '& .MuiDialog-paper': PAPER }}
+    >
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 1.5, p: 2, pr: 1, pb: 1 }}>
         <PlaylistAddCheckIcon color="primary" />
         <Box sx={{ flex: 1, minWidth: 0 }}>
