@@ -55,6 +55,28 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   await button('默认收藏夹 5 tracks').waitFor();
 });
 
+it('tells songs that could not be searched from those without a match, and searches for them again', async ({
+  qor,
+}) => {
+  const page = await qor.open();
+  const preview = page.getByRole('dialog', { name: 'Import Preview' });
+  const { fail } = qor.standIn.control;
+  fail['/youtubei/v1/search'] = 429;
+  fail['/x/web-interface/wbi/search/type'] = { code: -412 };
+  await goTo(page, 'Library');
+  await page.getByRole('button', { name: 'Import Playlist' }).first().click();
+  await page.getByLabel('URL').fill('https://open.spotify.com/playlist/qorPlaylist00000000010');
+  await page.keyboard.press('Enter');
+  await preview.getByRole('alert').getByText('4 searches failed\nYouTube: Too many requests').waitFor();
+  await preview.getByRole('heading', { name: 'Search failed (4)' }).waitFor();
+
+  for (const path of Object.keys(fail)) delete fail[path];
+  await preview.getByRole('button', { name: 'Retry' }).click();
+  await preview.getByRole('heading', { name: 'Unmatched (1)' }).waitFor();
+  await preview.getByRole('button', { name: 'Create Playlist (3)' }).click();
+  await qor.toasts.waitFor('Created! Added 3 songs');
+});
+
 it('stops an import at Cancel, and lets it run on when its dialog is only closed', async ({ qor }) => {
   const page = await qor.open();
   const dialog = page.getByRole('dialog');

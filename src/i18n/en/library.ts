@@ -181,9 +181,11 @@ export const library: Texts['library'] = {
     defaultPlaylistName: 'Imported playlist',
     matched: ({ n }) => `Matched (${n})`,
     unmatched: ({ n }) => `Unmatched (${n})`,
+    failed: ({ n }) => `Search failed (${n})`,
     totalTracks: ({ n }) => `${n} tracks total`,
     matchedCount: ({ n }) => `Matched ${n}`,
     unmatchedCount: ({ n }) => `Unmatched ${n}`,
+    searchesFailed: ({ n }) => `${n} searches failed`,
     createPlaylist: ({ n }) => `Create Playlist (${n})`,
     noTracksToImport: 'No tracks to import',
     createFailed: 'Failed to create playlist',
@@ -279,6 +281,7 @@ export const importSource: Texts['importSource'] = {
   refreshingImport: 'Refreshing...',
   mixPlaylistDescription: 'YouTube Mix Playlist',
   fetchingPlaylistInfo: 'Fetching playlist info...',
+  waitingForNetwork: 'Waiting for the network...',
 };
 
 export const refreshProgressIndicator: Texts['refreshProgressIndicator'] = {

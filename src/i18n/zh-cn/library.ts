@@ -180,9 +180,11 @@ export const library = {
     defaultPlaylistName: '导入的歌单',
     matched: ({ n }: Values<'n'>) => `已匹配 (${n})`,
     unmatched: ({ n }: Values<'n'>) => `未匹配 (${n})`,
+    failed: ({ n }: Values<'n'>) => `搜索失败 (${n})`,
     totalTracks: ({ n }: Values<'n'>) => `共 ${n} 首`,
     matchedCount: ({ n }: Values<'n'>) => `已匹配 ${n}`,
     unmatchedCount: ({ n }: Values<'n'>) => `未匹配 ${n}`,
+    searchesFailed: ({ n }: Values<'n'>) => `${n} 首歌曲搜索失败`,
     createPlaylist: ({ n }: Values<'n'>) => `创建歌单 (${n})`,
     noTracksToImport: '没有可导入的歌曲',
     createFailed: '创建歌单失败',
@@ -280,6 +282,7 @@ export const importSource = {
   refreshingImport: '正在刷新...',
   mixPlaylistDescription: 'YouTube Mix 播放列表',
   fetchingPlaylistInfo: '正在获取歌单信息...',
+  waitingForNetwork: '等待网络恢复...',
 };
 
 export const refreshProgressIndicator = {

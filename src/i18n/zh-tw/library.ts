@@ -179,9 +179,11 @@ export const library: Texts['library'] = {
     defaultPlaylistName: '匯入的歌單',
     matched: ({ n }) => `已配對 (${n})`,
     unmatched: ({ n }) => `未配對 (${n})`,
+    failed: ({ n }) => `搜尋失敗 (${n})`,
     totalTracks: ({ n }) => `共 ${n} 首`,
     matchedCount: ({ n }) => `已配對 ${n}`,
     unmatchedCount: ({ n }) => `未配對 ${n}`,
+    searchesFailed: ({ n }) => `${n} 首歌曲搜尋失敗`,
     createPlaylist: ({ n }) => `建立歌單 (${n})`,
     noTracksToImport: '沒有可匯入的歌曲',
     createFailed: '建立歌單失敗',
@@ -277,6 +279,7 @@ export const importSource: Texts['importSource'] = {
   refreshingImport: '正在重新整理...',
   mixPlaylistDescription: 'YouTube Mix 播放列表',
   fetchingPlaylistInfo: '正在取得歌單資訊...',
+  waitingForNetwork: '等待網路恢復...',
 };
 
 export const refreshProgressIndicator: Texts['refreshProgressIndicator'] = {

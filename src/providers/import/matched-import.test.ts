@@ -1,5 +1,6 @@
 import { expect, it, vi } from 'vitest';
 import { openTestContainer } from '../../../testing/test-container';
+import type { SourceErrorKind } from '../../core/errors/source-failure';
 import { Track } from '../../data/models/track';
 import { PlaylistMutationRepository } from '../../data/repositories/playlist-mutation-repository';
 import { PlaylistRepository } from '../../data/repositories/playlist-repository';
@@ -29,14 +30,22 @@ const reader: PlaylistImportSource = {
   }),
 };
 
-/** YouTube finds every song but "rare", and Bilibili fails. */
+const noNetwork = failure('network', 'Network connection failed');
+
+function failure(kind: SourceErrorKind, message: string): Error {
+  return Object.assign(new Error(message), { kind, code: kind, sourceType: 'youtube' });
+}
+
+/** YouTube finds every song but "rare", unless it has `trouble`, and Bilibili fails. */
 async function openImport() {
   const searched: string[] = [];
+  const online: { isConnected: boolean; trouble: Error | null } = { isConnected: true, trouble: null };
   const youtube = {
     sourceId: 'youtube',
     async search(query: string) {
       const [title = ''] = query.split(' ');
       searched.push(title);
+      if (online.trouble) throw online.trouble;
       return { tracks: title === 'rare' ? [] : [new Track({ sourceType: 'youtube', sourceId: title, title })] };
     },
   };
@@ -46,9 +55,12 @@ async function openImport() {
     'service',
     (ref) => new PlaylistImportService(sources, [reader], ref.watch(platformProvider).clock),
   );
-  const { container, clock, db } = await openTestContainer(override(playlistImportServiceProvider, service));
+  const { container, clock, db, platform } = await openTestContainer(override(playlistImportServiceProvider, service));
+  const lookUpHost = async () => (online.isConnected ? ['192.0.2.1'] : Promise.reject(new Error('ENOTFOUND')));
+  Object.assign(platform, { system: { lookUpHost } });
   const notifier = container.read(playlistImportProvider.notifier);
-  return { clock, db, searched, notifier, statuses: () => notifier.state.matchedTracks.map(({ status }) => status) };
+  const statuses = () => notifier.state.matchedTracks.map(({ status }) => status);
+  return { clock, db, searched, online, notifier, statuses };
 }
 
 it.each([
@@ -62,6 +74,73 @@ it.each([
   expect(notifier.state).toMatchObject({ phase: 'matching', progress: { current: 1, currentItem: 'a - Singer' } });
   await clock.advance(1);
   expect([await outcome, statuses()]).toEqual(['completed', expected]);
+});
+
+it('waits for the network, then searches again for the song that it lost', async () => {
+  const { clock, searched, online, notifier, statuses } = await openImport();
+  const outcome = notifier.importAndMatch('qq:a b c', 'youtubeOnly');
+  await clock.advance(500);
+  Object.assign(online, { isConnected: false, trouble: noNetwork });
+  await clock.advance(60_000);
+  expect(notifier.state.progress).toEqual({ current: 2, total: 3, currentItem: 'Waiting for the network...' });
+  Object.assign(online, { isConnected: true, trouble: null });
+  await clock.advance(20_000);
+  expect([await outcome, statuses(), searched]).toEqual(['completed', Array(3).fill('matched'), ['a', 'b', 'b', 'c']]);
+});
+
+it('can be cancelled while it waits for the network', async () => {
+  const { clock, searched, online, notifier } = await openImport();
+  Object.assign(online, { isConnected: false, trouble: noNetwork });
+  const outcome = notifier.importAndMatch('qq:a b', 'all');
+  await clock.advance(500);
+  expect(notifier.state.progress).toMatchObject({ currentItem: 'Waiting for the network...' });
+  notifier.cancelImport();
+  expect(notifier.state).toMatchObject({ phase: 'idle', progress: null });
+  online.isConnected = true;
+  await clock.advance(20_000);
+  expect([await outcome, searched]).toEqual(['idle', ['a']]);
+});
+
+it('tries again after a loss that is over, but not for ever with a service that is out of reach', async () => {
+  const { clock, searched, online, notifier, statuses } = await openImport();
+  online.trouble = noNetwork;
+  const outcome = notifier.importAndMatch('qq:a b', 'youtubeOnly');
+  await clock.advance(500);
+  online.trouble = null;
+  await clock.advance(500);
+  online.trouble = noNetwork;
+  await clock.advance(60_000);
+  expect([await outcome, statuses()]).toEqual(['completed', ['matched', 'noResult']]);
+  expect(searched).toEqual(['a', 'a', 'b', 'b']);
+});
+
+it('searches again for the songs whose search failed, and leaves all others alone', async () => {
+  const { clock, searched, online, notifier, statuses } = await openImport();
+  void notifier.importAndMatch('qq:a rare b c d', 'youtubeOnly');
+  await clock.advance(1000);
+  online.trouble = failure('rateLimited', 'Too many requests');
+  await clock.advance(3000);
+  const reason = 'YouTube: Too many requests';
+  expect(
+    notifier.state.matchedTracks.map(({ searchFailures }) => searchFailures.map((failed) => failed.reason)),
+  ).toEqual([[], [], [reason], [reason], [reason]]);
+
+  const pick = (index: number) => {
+    const picked = new Track({ sourceType: 'netease', sourceId: '1', title: 'picked' });
+    notifier.updateWithManualMatch(index, picked, [picked]);
+  };
+  notifier.toggleInclude(0, false);
+  pick(2);
+  online.trouble = null;
+  searched.length = 0;
+  const outcome = notifier.searchAgain();
+  await clock.advance(0);
+  pick(4);
+  await clock.advance(1000);
+  await outcome;
+  expect([notifier.state.phase, searched]).toEqual(['completed', ['c', 'd']]);
+  expect(statuses()).toEqual(['matched', 'noResult', 'userSelected', 'matched', 'userSelected']);
+  expect(notifier.state.matchedTracks[0]?.isIncluded).toBe(false);
 });
 
 it('does not revive a cancelled import when the next one begins', async () => {

@@ -1,9 +1,14 @@
 import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { Track } from '../../data/models/track';
-import type { ImportedPlaylist, MatchedTrack } from '../../data/sources/playlist_import/playlist-import-source';
+import {
+  hasFailedSearch,
+  type ImportedPlaylist,
+  type MatchedTrack,
+} from '../../data/sources/playlist_import/playlist-import-source';
 import {
   type MatchingProgress,
+  type MatchingRun,
   playlistImportServiceProvider,
   type SearchSourceConfig,
 } from '../../services/import/matching/playlist-import-service';
@@ -11,6 +16,7 @@ import { playlistServiceProvider } from '../../services/library/playlist-service
 import { Notifier } from '../../state/notifier';
 import { notifierProvider } from '../../state/provider';
 import { libraryInvalidationCoordinatorProvider } from '../library/library-invalidation';
+import { connectivityProvider } from '../system/connectivity';
 
 const log = new Logger('Import');
 
@@ -62,20 +68,13 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
 
   /** Answers how it ended; "idle" when it was cancelled, or a newer one took its place. */
   async importAndMatch(url: string, searchSource: SearchSourceConfig): Promise<ImportPhase> {
-    this.#run?.abort();
-    this.#run = new AbortController();
-    const { signal } = this.#run;
+    const run = this.#begin();
     this.state = { ...initialState, phase: 'fetching', searchSource };
     try {
-      const result = await this.ref.read(playlistImportServiceProvider).importAndMatch(url, searchSource, {
-        signal,
-        onProgress: (progress) => {
-          this.state = { ...this.state, progress, phase: progress.total > 0 ? 'matching' : 'fetching' };
-        },
-      });
+      const result = await this.ref.read(playlistImportServiceProvider).importAndMatch(url, searchSource, run);
       this.state = { ...this.state, ...result, phase: 'completed' };
     } catch (error) {
-      if (signal.aborted) return 'idle';
+      if (run.signal.aborted) return 'idle';
       this.state = {
         ...this.state,
         phase: 'error',
@@ -85,6 +84,22 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
     return this.state.phase;
   }
 
+  /** Searches again for the songs whose search has failed. What was found, or is chosen meanwhile, stays. */
+  async searchAgain(): Promise<void> {
+    const { matchedTracks, searchSource } = this.state;
+    const songs = matchedTracks.filter(hasFailedSearch).map(({ original }) => original);
+    const run = this.#begin();
+    try {
+      const matches = this.ref.read(playlistImportServiceProvider).matchSongs(songs, searchSource, run);
+      for await (const found of matches) {
+        this.#edit((match) => (match.original === found.original && hasFailedSearch(match) ? found : match));
+      }
+      this.state = { ...this.state, phase: 'completed' };
+    } catch (error) {
+      if (!run.signal.aborted) throw error;
+    }
+  }
+
   /** Also forgets an import that is complete. */
   cancelImport(): void {
     this.#run?.abort();
@@ -92,11 +107,11 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
   }
 
   toggleInclude(index: number, isIncluded: boolean): void {
-    this.#edit(index, (match) => ({ ...match, isIncluded }));
+    this.#editAt(index, (match) => ({ ...match, isIncluded }));
   }
 
   selectAlternative(index: number, selectedTrack: Track): void {
-    this.#edit(index, (match) => ({
+    this.#editAt(index, (match) => ({
       ...match,
       selectedTrack,
       status: match.status === 'matched' ? 'matched' : 'userSelected',
@@ -108,7 +123,7 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
   }
 
   updateWithManualMatch(index: number, selectedTrack: Track, searchResults: readonly Track[]): void {
-    this.#edit(index, (match) => ({
+    this.#editAt(index, (match) => ({
       ...match,
       searchResults,
       selectedTrack,
@@ -125,8 +140,26 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
     return tracks.length;
   }
 
-  #edit(index: number, change: (match: MatchedTrack) => MatchedTrack): void {
-    const matchedTracks = this.state.matchedTracks.map((match, place) => (place === index ? change(match) : match));
-    this.state = { ...this.state, matchedTracks };
+  /** Ends the run before it, if that is still under way. */
+  #begin(): MatchingRun {
+    this.#run?.abort();
+    this.#run = new AbortController();
+    const { signal } = this.#run;
+    return {
+      signal,
+      onProgress: (progress) => {
+        if (signal.aborted) return;
+        this.state = { ...this.state, progress, phase: progress.total > 0 ? 'matching' : 'fetching' };
+      },
+      network: this.ref.read(connectivityProvider.notifier),
+    };
+  }
+
+  #editAt(index: number, change: (match: MatchedTrack) => MatchedTrack): void {
+    this.#edit((match, place) => (place === index ? change(match) : match));
+  }
+
+  #edit(change: (match: MatchedTrack, index: number) => MatchedTrack): void {
+    this.state = { ...this.state, matchedTracks: this.state.matchedTracks.map(change) };
   }
 }

@@ -1,5 +1,5 @@
 import { isSourceFailure } from '../../core/errors/source-failure';
-import { failureMessage } from '../../core/errors/user-message';
+import { userMessageFor } from '../../core/errors/user-message';
 import { WordedError } from '../../core/errors/worded-error';
 import { Logger } from '../../core/logging/logger';
 import type { SearchHistory } from '../../data/models/search-history';
@@ -38,11 +38,16 @@ export class SearchException extends WordedError {
   override readonly name = 'SearchException';
 }
 
-/** Logs the failure and words it. The usual words for what is missing or refused speak of a song; a search has none. */
-export function searchFailureMessage(message: string, error: unknown): string {
-  const reason = failureMessage(log, message, error);
+/** The usual words for what is missing or refused speak of a song; a search has none. */
+export function searchFailureReason(error: unknown): string {
   const isRefusal = isSourceFailure(error) && (error.kind === 'unavailable' || error.kind === 'permissionDenied');
-  return isRefusal ? t.error.serverErrorSubtitle : reason;
+  return isRefusal ? t.error.serverErrorSubtitle : userMessageFor(error);
+}
+
+/** Logs the failure and words it. */
+export function searchFailureMessage(message: string, error: unknown): string {
+  log.error(message, error);
+  return searchFailureReason(error);
 }
 
 export function sourceFailureLine(sourceId: SourceId, error: unknown): string {

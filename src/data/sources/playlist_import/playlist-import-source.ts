@@ -29,6 +29,19 @@ export interface MatchedTrack {
   readonly selectedTrack: Track | null;
   readonly isIncluded: boolean;
   readonly status: MatchStatus;
+  /** Of the services that could not be searched, when nothing was found. */
+  readonly searchFailures: readonly SearchFailure[];
+}
+
+export interface SearchFailure {
+  /** Names the service and says why, in words for the person. */
+  readonly reason: string;
+  readonly isOfNetwork: boolean;
+}
+
+/** Whether the song may have no track only because it could not be searched. */
+export function hasFailedSearch({ status, searchFailures }: MatchedTrack): boolean {
+  return status === 'noResult' && searchFailures.length > 0;
 }
 
 /** Reads playlists that people share from one platform. */

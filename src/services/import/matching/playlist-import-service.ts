@@ -1,5 +1,7 @@
+import { isSourceFailure } from '../../../core/errors/source-failure';
 import { HttpClient } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
+import { SourceIds } from '../../../data/models/source-ids';
 import type { Track } from '../../../data/models/track';
 import type { SourceId } from '../../../data/sources/capabilities';
 import { NeteasePlaylistSource } from '../../../data/sources/playlist_import/netease-playlist-source';
@@ -9,6 +11,7 @@ import {
   type MatchedTrack,
   type PlaylistImportSource,
   type PlaylistSource,
+  type SearchFailure,
   searchQuery,
 } from '../../../data/sources/playlist_import/playlist-import-source';
 import { QQMusicPlaylistSource } from '../../../data/sources/playlist_import/qq-music-playlist-source';
@@ -19,6 +22,7 @@ import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
+import { searchFailureReason } from '../../search/search-service';
 import { ImportException, wordedForPlaylist } from '../import-exception';
 import { sortByRelevance } from './sort-by-relevance';
 
@@ -43,12 +47,23 @@ export interface MatchingRun {
   /** Ends the run before its next song. */
   readonly signal: AbortSignal;
   onProgress(progress: MatchingProgress): void;
+  readonly network: Network;
+}
+
+interface Network {
+  isConnectedNow(): Promise<boolean>;
+  untilConnected(): Promise<void>;
 }
 
 export interface PlaylistImportResult {
   readonly playlist: ImportedPlaylist;
   /** One for each song, in their order. */
   readonly matchedTracks: readonly MatchedTrack[];
+}
+
+interface SearchAnswer {
+  readonly tracks: readonly Track[];
+  readonly failure?: SearchFailure;
 }
 
 export const playlistImportServiceProvider = provider('playlistImportService', (ref) => {
@@ -81,25 +96,29 @@ export class PlaylistImportService {
     return this.#readerFor(url)?.source ?? null;
   }
 
-  async importAndMatch(
-    url: string,
-    searchSource: SearchSourceConfig,
-    { signal, onProgress }: MatchingRun,
-  ): Promise<PlaylistImportResult> {
-    onProgress({ current: 0, total: 0, currentItem: t.importSource.fetchingPlaylistInfo });
+  async importAndMatch(url: string, searchSource: SearchSourceConfig, run: MatchingRun): Promise<PlaylistImportResult> {
+    run.onProgress({ current: 0, total: 0, currentItem: t.importSource.fetchingPlaylistInfo });
     const reader = this.#readerFor(url);
     if (!reader) throw new ImportException(t.importSource.unsupportedLinkFormat);
     const playlist = await wordedForPlaylist(reader.fetchPlaylist(url));
 
     const matchedTracks: MatchedTrack[] = [];
-    for (const [index, song] of playlist.tracks.entries()) {
-      if (index > 0) await this.#clock.delay(PAUSE_MS[searchSource]);
-      signal.throwIfAborted();
-      onProgress({ current: index + 1, total: playlist.tracks.length, currentItem: describeSong(song) });
-      matchedTracks.push(await this.#match(song, searchSource));
-    }
-    signal.throwIfAborted();
+    for await (const match of this.matchSongs(playlist.tracks, searchSource, run)) matchedTracks.push(match);
     return { playlist, matchedTracks };
+  }
+
+  /** Looks for one song after the other. */
+  async *matchSongs(
+    songs: readonly ImportedTrack[],
+    searchSource: SearchSourceConfig,
+    run: MatchingRun,
+  ): AsyncGenerator<MatchedTrack> {
+    for (const [index, song] of songs.entries()) {
+      if (index > 0) await this.#clock.delay(PAUSE_MS[searchSource]);
+      const report = (currentItem: string) => run.onProgress({ current: index + 1, total: songs.length, currentItem });
+      yield await this.#matchOnline(song, searchSource, run, report);
+    }
+    run.signal.throwIfAborted();
   }
 
   /** For matching by hand: what the services find for the words, without any score. */
@@ -116,30 +135,63 @@ export class PlaylistImportService {
     return this.#readers.find((reader) => reader.canHandle(url));
   }
 
-  async #match(original: ImportedTrack, searchSource: SearchSourceConfig): Promise<MatchedTrack> {
-    const candidates = await this.#findCandidates(searchQuery(original), searchSource);
-    const searchResults = sortByRelevance(candidates, original).slice(0, RESULTS_A_SONG);
-    const [selectedTrack = null] = searchResults;
-    return { original, searchResults, selectedTrack, isIncluded: true, status: selectedTrack ? 'matched' : 'noResult' };
-  }
-
-  async #findCandidates(query: string, searchSource: SearchSourceConfig): Promise<readonly Track[]> {
-    if (searchSource !== 'all') {
-      return this.#search(SERVICES[searchSource], query, `Track "${query}" match failed; marking as noResult`);
+  /** Waits while there is no network. What fails with one is tried once more, as a short loss may be over by then. */
+  async #matchOnline(
+    song: ImportedTrack,
+    searchSource: SearchSourceConfig,
+    { signal, network }: MatchingRun,
+    report: (currentItem: string) => void,
+  ): Promise<MatchedTrack> {
+    for (let mayTryAgain = true; ; ) {
+      signal.throwIfAborted();
+      report(describeSong(song));
+      const match = await this.#match(song, searchSource);
+      if (!match.searchFailures.some(({ isOfNetwork }) => isOfNetwork)) return match;
+      if (await network.isConnectedNow()) {
+        if (!mayTryAgain) return match;
+        mayTryAgain = false;
+      } else {
+        report(t.importSource.waitingForNetwork);
+        await network.untilConnected();
+      }
+      await this.#clock.delay(PAUSE_MS[searchSource]);
     }
-    const found = await Promise.all([
-      this.#search('youtube', query, 'YouTube search failed during import; ignoring'),
-      this.#search('bilibili', query, 'Bilibili search failed during import; ignoring'),
-    ]);
-    return found.flat();
   }
 
-  async #search(service: SourceId, query: string, warning: string): Promise<readonly Track[]> {
+  async #match(original: ImportedTrack, searchSource: SearchSourceConfig): Promise<MatchedTrack> {
+    const answers = await this.#search(searchQuery(original), searchSource);
+    const candidates = answers.flatMap(({ tracks }) => tracks);
+    const searchResults = sortByRelevance(candidates, original).slice(0, RESULTS_A_SONG);
+    const [selectedTrack] = searchResults;
+    const match = { original, searchResults, isIncluded: true };
+    if (selectedTrack) return { ...match, selectedTrack, status: 'matched', searchFailures: [] };
+    const searchFailures = answers.flatMap(({ failure }) => failure ?? []);
+    return { ...match, selectedTrack: null, status: 'noResult', searchFailures };
+  }
+
+  async #search(query: string, searchSource: SearchSourceConfig): Promise<readonly SearchAnswer[]> {
+    if (searchSource !== 'all') {
+      return [await this.#ask(SERVICES[searchSource], query, `Track "${query}" match failed; marking as noResult`)];
+    }
+    return Promise.all([
+      this.#ask('youtube', query, 'YouTube search failed during import; ignoring'),
+      this.#ask('bilibili', query, 'Bilibili search failed during import; ignoring'),
+    ]);
+  }
+
+  async #ask(service: SourceId, query: string, warning: string): Promise<SearchAnswer> {
     try {
-      return (await this.#sources.searchFrom(service, query, CANDIDATES_A_SERVICE)).tracks;
+      return await this.#sources.searchFrom(service, query, CANDIDATES_A_SERVICE);
     } catch (error) {
       log.warning(`${warning}: ${error}`);
-      return [];
+      return { tracks: [], failure: describeFailure(service, error) };
     }
   }
+}
+
+function describeFailure(service: SourceId, error: unknown): SearchFailure {
+  return {
+    reason: `${SourceIds.displayNameFor(service)}: ${searchFailureReason(error)}`,
+    isOfNetwork: isSourceFailure(error) && (error.kind === 'network' || error.kind === 'timeout'),
+  };
 }

@@ -98,7 +98,15 @@ export function ErrorBar({ type, message, onRetry, icon, isRetrying = false }: E
       })}
     >
       <Icon sx={{ fontSize: 20, color: isError ? 'error.main' : 'onSurfaceVariant' }} />
-      <Typography variant="body2" sx={{ flex: 1, py: 1.5, color: isError ? 'onErrorContainer' : 'onSurfaceVariant' }}>
+      <Typography
+        variant="body2"
+        sx={{
+          flex: 1,
+          py: 1.5,
+          whiteSpace: 'pre-line',
+          color: isError ? 'onErrorContainer' : 'onSurfaceVariant',
+        }}
+      >
         {message}
       </Typography>
       {onRetry && (

@@ -7,14 +7,12 @@ import {
   DialogContent,
   DialogTitle,
   InputAdornment,
-  LinearProgress,
   TextField,
   Typography,
 } from '@mui/material';
 import { type FormEvent, type ReactNode, useId, useState } from 'react';
 import { useTexts } from '../../../i18n/use-texts';
 import { isLoggedInProvider } from '../../../providers/account/accounts';
-import type { ImportProgress } from '../../../services/import/links/import-progress';
 import type { SearchSourceConfig } from '../../../services/import/matching/playlist-import-service';
 import { useContainer, useWatch } from '../../../state/react';
 import type { OpenDialog } from '../dialogs/dialog-host';
@@ -23,6 +21,7 @@ import { ModalDialog } from '../dialogs/modal-dialog';
 import { ErrorBar } from '../feedback/error-display';
 import { ChoiceChip } from '../menus/choice-chip';
 import { detectLink } from './detect-link';
+import { ImportProgressBar } from './import-progress-bar';
 import { PlatformIcon } from './platform-icon';
 import { useImport } from './use-import';
 
@@ -91,7 +90,7 @@ export function ImportPlaylistDialog(dialog: OpenDialog<never>) {
           {!isImporting && detected?.kind === 'external' && (
             <SearchSourceChoice choice={searchSource} onChange={setSearchSource} />
           )}
-          {progress && <Progress {...progress} />}
+          {progress && <ImportProgressBar {...progress} />}
           {error && <ErrorBar type="general" message={error} />}
         </DialogContent>
         <DialogActions>
@@ -145,29 +144,6 @@ function SearchSourceChoice({ choice, onChange }: SearchSourceChoiceProps) {
           onClick={() => onChange(source)}
         />
       ))}
-    </Box>
-  );
-}
-
-function Progress({ current, total, currentItem }: Omit<ImportProgress, 'status'>) {
-  const { processing } = useTexts().library.importPlaylist;
-  return (
-    <Box>
-      <LinearProgress
-        aria-label={processing}
-        variant={total > 0 ? 'determinate' : 'indeterminate'}
-        value={total > 0 ? (100 * current) / total : undefined}
-      />
-      <Box sx={{ display: 'flex', justifyContent: 'space-between', gap: 2, mt: 1 }}>
-        <Typography variant="body2" noWrap>
-          {currentItem ?? processing}
-        </Typography>
-        {total > 0 && (
-          <Typography variant="body2" color="textSecondary" sx={{ flexShrink: 0 }}>
-            {current} / {total}
-          </Typography>
-        )}
-      </Box>
     </Box>
   );
 }

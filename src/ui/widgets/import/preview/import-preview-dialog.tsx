@@ -6,12 +6,15 @@ import { failureMessage, userMessageFor } from '../../../../core/errors/user-mes
 import { Logger } from '../../../../core/logging/logger';
 import { toastServiceProvider } from '../../../../core/toasts/toast-service';
 import { PlaylistNameExistsException } from '../../../../data/repositories/playlist-exceptions';
+import { hasFailedSearch } from '../../../../data/sources/playlist_import/playlist-import-source';
 import { useTexts } from '../../../../i18n/use-texts';
 import { playlistImportProvider } from '../../../../providers/import/matched-import';
 import { useContainer, useWatch } from '../../../../state/react';
 import type { Dialogs, OpenDialog } from '../../dialogs/dialog-host';
 import { ModalDialog } from '../../dialogs/modal-dialog';
+import { ErrorBar } from '../../feedback/error-display';
 import { ToolButton } from '../../menus/tool-button';
+import { ImportProgressBar } from '../import-progress-bar';
 import { MatchList } from './match-list';
 
 const log = new Logger('ImportPreview');
@@ -77,6 +80,7 @@ function ImportPreviewDialog({ customName, ...dialog }: OpenDialog<unknown> & { 
         <ToolButton label={t.general.close} Icon={CloseIcon} onClick={() => dialog.close()} />
       </Box>
       <Statistics />
+      <FailedSearches />
       <Divider />
       <MatchList matchedTracks={matchedTracks} />
       <Divider />
@@ -131,7 +135,8 @@ function Statistics() {
   const t = useTexts();
   const texts = t.library.importPreview;
   const { playlist, matchedTracks } = useWatch(playlistImportProvider);
-  const unmatchedCount = matchedTracks.filter(({ status }) => status === 'noResult').length;
+  const matchedCount = matchedTracks.filter(({ status }) => status !== 'noResult').length;
+  const unmatchedCount = matchedTracks.length - matchedCount - matchedTracks.filter(hasFailedSearch).length;
   return (
     <Typography
       component="div"
@@ -141,10 +146,32 @@ function Statistics() {
       {playlist && <Chip size="small" label={t.importPlatform[playlist.source]} />}
       <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 0.75 }}>
         <span>{texts.totalTracks({ n: matchedTracks.length })}</span>
-        <Count color="primary.main" text={texts.matchedCount({ n: matchedTracks.length - unmatchedCount })} />
+        <Count color="primary.main" text={texts.matchedCount({ n: matchedCount })} />
         {unmatchedCount > 0 && <Count color="error.main" text={texts.unmatchedCount({ n: unmatchedCount })} />}
       </Box>
     </Typography>
+  );
+}
+
+/** Songs that could not be searched are no songs without a match: tells why, and searches for them again. */
+function FailedSearches() {
+  const texts = useTexts().library.importPreview;
+  const container = useContainer();
+  const { phase, progress, matchedTracks } = useWatch(playlistImportProvider);
+  const failed = matchedTracks.filter(hasFailedSearch);
+  if (failed.length === 0) return null;
+  const reasons = new Set(failed.flatMap(({ searchFailures }) => searchFailures.map(({ reason }) => reason)));
+  const isSearching = phase === 'matching';
+  return (
+    <Box sx={{ display: 'grid', gap: 1, px: 2, pb: 1.5 }}>
+      <ErrorBar
+        type="general"
+        message={[texts.searchesFailed({ n: failed.length }), ...reasons].join('\n')}
+        isRetrying={isSearching}
+        onRetry={() => void container.read(playlistImportProvider.notifier).searchAgain()}
+      />
+      {isSearching && progress && <ImportProgressBar {...progress} />}
+    </Box>
   );
 }
 

@@ -7,7 +7,7 @@ import { MatchedRow } from './matched-row';
 import { UnmatchedRow } from './unmatched-row';
 import { useManualSearches } from './use-manual-searches';
 
-type Section = 'unmatched' | 'matched';
+type Section = 'failed' | 'unmatched' | 'matched';
 
 type Row = { readonly key: string; readonly section: Section } & (
   | { readonly kind: 'heading'; readonly count: number }
@@ -15,13 +15,21 @@ type Row = { readonly key: string; readonly section: Section } & (
   | { readonly kind: 'song'; readonly index: number; readonly match: MatchedTrack }
 );
 
-/** The songs without a match, then those with one. A song that was matched by hand stands among both. */
+/**
+ * The songs that could not be searched and those without a match, then those with one. A song that was matched by hand
+ * stands among both.
+ */
 export function MatchList({ matchedTracks }: { matchedTracks: readonly MatchedTrack[] }) {
   // Rows that are out of sight are not drawn, so what they remember is kept here.
   const [expanded, toggle] = useToggled<string>();
   const searchOf = useManualSearches();
   const rows = [
-    ...rowsOf('unmatched', matchedTracks, ({ status }) => status !== 'matched'),
+    ...rowsOf('failed', matchedTracks, ({ searchFailures }) => searchFailures.length > 0),
+    ...rowsOf(
+      'unmatched',
+      matchedTracks,
+      ({ status, searchFailures }) => status !== 'matched' && searchFailures.length === 0,
+    ),
     ...rowsOf('matched', matchedTracks, ({ status }) => status !== 'noResult'),
   ];
 
