@@ -91,6 +91,13 @@ it.for(['page', 'mpv'])(
   },
 );
 
+it('counts the live rooms that it lists', async ({ qor }) => {
+  const page = await qor.open();
+  await search(page, 'All Live Rooms', 'radio');
+  await page.getByRole('heading', { name: 'Live Rooms (4)' }).waitFor();
+  expect(await page.getByRole('main').getByRole('button', { name: 'More' }).count()).toBe(4);
+});
+
 it('shows that a station is muted after a muted song, and unmutes both', async ({ qor }) => {
   const page = await qor.open();
   const press = (name: RegExp) => page.getByRole('button', { name }).click();

@@ -35,12 +35,10 @@ it('merges the copies of a room into the best one', () => {
   const room = (roomId: number, fields: Partial<LiveRoom> = {}) => new LiveRoom({ roomId, ...fields });
   const byRoom = new LiveSearchResult({
     rooms: [room(1, { isLive: true }), room(2, { uname: 'Two' })],
-    totalCount: 2,
     page: 3,
   });
   const byUser = new LiveSearchResult({
     rooms: [room(2, { title: 'Title' }), room(1, { title: 'Title' }), room(2, { isLive: true }), room(4)],
-    totalCount: 30,
     hasMore: true,
   });
   const merged = byRoom.merge(byUser);
@@ -48,13 +46,12 @@ it('merges the copies of a room into the best one', () => {
   expect(merged).toEqual(
     new LiveSearchResult({
       rooms: [room(1, { isLive: true, title: 'Title' }), room(2, { isLive: true }), room(4)],
-      totalCount: 32,
       page: 3,
       hasMore: true,
     }),
   );
   expect(merged.filter('all')).toBe(merged);
-  expect(merged.filter('offline')).toMatchObject({ rooms: [{ roomId: 4 }], totalCount: 1, hasMore: true });
+  expect(merged.filter('offline')).toMatchObject({ rooms: [{ roomId: 4 }], hasMore: true });
 });
 
 it('becomes a radio station, named after its host when it has no title', () => {

@@ -73,8 +73,6 @@ export class LiveRoom {
 /** One page of found rooms. */
 export class LiveSearchResult {
   rooms: readonly LiveRoom[] = [];
-  /** What the service reports. */
-  totalCount = 0;
   /** Counted from 1. */
   page = 1;
   pageSize = 20;
@@ -94,7 +92,6 @@ export class LiveSearchResult {
     }
     return new LiveSearchResult({
       rooms: [...rooms.values()],
-      totalCount: this.totalCount + other.totalCount,
       page: this.page,
       hasMore: this.hasMore || other.hasMore,
     });
@@ -103,7 +100,7 @@ export class LiveSearchResult {
   filter(filter: LiveRoomFilter): LiveSearchResult {
     if (filter === 'all') return this;
     const rooms = this.rooms.filter((room) => room.isLive === (filter === 'online'));
-    return new LiveSearchResult({ rooms, totalCount: rooms.length, page: this.page, hasMore: this.hasMore });
+    return new LiveSearchResult({ rooms, page: this.page, hasMore: this.hasMore });
   }
 }
 

@@ -266,7 +266,6 @@ it('searches for live rooms while they are asked for', async () => {
     searchLiveRooms: async (keyword: string, filter: LiveRoomFilter, page: number) =>
       new LiveSearchResult({
         rooms: [new LiveRoom({ roomId: page, title: `${keyword} ${filter}` })],
-        totalCount: 2,
         page,
         hasMore: page < 2,
       }),

@@ -30,7 +30,6 @@ export async function searchLiveRooms(
     const { result, numResults } = await api.getSigned(schema, '/x/web-interface/wbi/search/type', query);
     return new LiveSearchResult({
       rooms: readRooms(result.filter(isWanted), read),
-      totalCount: numResults,
       page,
       hasMore: result.length > 0 && page * PAGE_SIZE < numResults,
     });

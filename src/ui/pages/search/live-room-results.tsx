@@ -21,7 +21,7 @@ export function LiveRoomResults({ onRetry }: { onRetry: () => void }) {
   return <ErrorDisplay type="empty" icon={LiveTvIcon} message={t.searchPage.noLiveRooms({ query })} />;
 }
 
-function RoomList({ rooms, totalCount, hasMore }: Pick<LiveSearchResult, 'rooms' | 'totalCount' | 'hasMore'>) {
+function RoomList({ rooms, hasMore }: Pick<LiveSearchResult, 'rooms' | 'hasMore'>) {
   const t = useTexts();
   const search = useContainer().read(searchProvider.notifier);
   const { isLoading, nextPageError } = useWatch(searchProvider);
@@ -31,7 +31,7 @@ function RoomList({ rooms, totalCount, hasMore }: Pick<LiveSearchResult, 'rooms'
     nextPageError === null ? [] : [<ErrorBar key="rooms" type="general" message={nextPageError} onRetry={loadMore} />];
   const rows = [
     <Typography key="heading" variant="subtitle2" component="h2" sx={{ px: 1, pt: 1.5, pb: 0.5 }}>
-      {t.searchPage.liveRoom.title({ count: totalCount })}
+      {t.searchPage.liveRoom.title({ count: rooms.length })}
     </Typography>,
     ...rooms.map((room) => <LiveRoomTile key={room.roomId} room={room} />),
     <PagedListEnd key="end" {...paging} failures={failures} />,
