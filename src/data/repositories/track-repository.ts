@@ -36,6 +36,14 @@ export class TrackRepository {
     return tracks;
   }
 
+  async totalDurationMs(ids: readonly number[]): Promise<number> {
+    const [row] = await this.#tracks.select("SUM(data ->> 'durationMs') AS total", {
+      where: 'json_valid(data) AND id IN (SELECT value FROM json_each(?))',
+      parameters: [JSON.stringify(ids)],
+    });
+    return Number(row?.total ?? 0);
+  }
+
   /** The videos that these tracks are, or are parts of. */
   async sourceIdsOf(ids: readonly number[]): Promise<ReadonlySet<string>> {
     const rows = await this.#tracks.select('sourceId', {

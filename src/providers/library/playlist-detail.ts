@@ -2,11 +2,12 @@ import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { t } from '../../i18n/texts';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
 import { Notifier } from '../../state/notifier';
-import { notifierFamily } from '../../state/provider';
+import { futureFamily, notifierFamily } from '../../state/provider';
 import { libraryInvalidationCoordinatorProvider, playlistTracksChangeProvider } from './library-invalidation';
 
 const log = new Logger('Playlist');
@@ -41,9 +42,11 @@ export const playlistDetailProvider = notifierFamily(
   (playlistId: number) => new PlaylistDetailNotifier(playlistId),
 );
 
-export function totalDurationMs({ tracks }: PlaylistDetailState): number {
-  return tracks.reduce((sum, { durationMs }) => sum + (durationMs ?? 0), 0);
-}
+/** Of the whole playlist, also while only its first tracks are loaded. */
+export const playlistDurationMsProvider = futureFamily('playlistDurationMs', (ref, playlistId: number) => {
+  const playlist = ref.watch(playlistDetailProvider(playlistId), (state) => state.playlist);
+  return ref.watch(trackRepositoryProvider).totalDurationMs(playlist?.trackIds ?? []);
+});
 
 /** One playlist, whose tracks are loaded a page at a time. */
 class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {

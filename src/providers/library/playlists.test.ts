@@ -9,7 +9,7 @@ import { dataOf } from '../../state/async-value';
 import { type Override, overrideWithValue } from '../../state/container';
 import { libraryInvalidationCoordinatorProvider } from './library-invalidation';
 import { playlistCoverMapProvider, playlistCoverProvider } from './playlist-covers';
-import { playlistDetailProvider } from './playlist-detail';
+import { playlistDetailProvider, playlistDurationMsProvider } from './playlist-detail';
 import { playlistListProvider } from './playlist-list';
 
 async function openLibrary(...overrides: Override[]) {
@@ -61,6 +61,17 @@ it('loads a long playlist page by page and reads it again to the same length', a
   await detail.loadMore();
   await detail.loadMore();
   expect(detail.state).toMatchObject({ nextOffset: null, tracks: { length: 251 } });
+});
+
+it('knows how long a whole playlist plays of which only the first tracks are loaded', async () => {
+  const { container, service, coordinator, openPlaylist } = await openLibrary();
+  const { id, detail } = await openPlaylist(250);
+  container.listen(playlistDurationMsProvider(id), () => {});
+  const durationMs = () => dataOf(container.read(playlistDurationMsProvider(id)));
+  await vi.waitFor(() => expect(durationMs()).toBe(250));
+  coordinator.playlistMutationCompleted(await service.removeTracksFromPlaylist(id, [200, 201]));
+  await vi.waitFor(() => expect(durationMs()).toBe(248));
+  expect(detail.state.tracks).toHaveLength(100);
 });
 
 it('removes tracks at once and keeps the number of rows', async () => {

@@ -10,7 +10,7 @@ import type { Playlist } from '../../../data/models/playlist';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
 import { playlistCoverProvider } from '../../../providers/library/playlist-covers';
-import { playlistDetailProvider, totalDurationMs } from '../../../providers/library/playlist-detail';
+import { playlistDetailProvider, playlistDurationMsProvider } from '../../../providers/library/playlist-detail';
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { usePlaylistCardActions } from '../../handlers/use-playlist-card-actions';
@@ -61,10 +61,6 @@ function DownloadAllButton({ playlist }: { playlist: Playlist }) {
 
 function PlaylistFacts({ playlist }: { playlist: Playlist }) {
   const t = useTexts();
-  const { totalTrackCount, durationMs } = useWatch(playlistDetailProvider(playlist.id), (state) => ({
-    totalTrackCount: state.totalTrackCount,
-    durationMs: totalDurationMs(state),
-  }));
   const { description, ownerName, isMix } = playlist;
   return (
     <Box sx={{ mt: 0.5, display: 'grid', gap: 0.25, '& > *': { opacity: 0.8 } }}>
@@ -78,12 +74,21 @@ function PlaylistFacts({ playlist }: { playlist: Playlist }) {
           {t.library.detail.owner}: {ownerName}
         </Typography>
       )}
-      {!isMix && (
-        <Typography variant="caption" noWrap>
-          {t.library.trackCountSongs({ n: totalTrackCount })} · {formatLongDuration(durationMs)}
-        </Typography>
-      )}
+      {!isMix && <PlaylistLength playlistId={playlist.id} />}
     </Box>
+  );
+}
+
+/** The count is there at once; the sum of a long playlist takes a moment. */
+function PlaylistLength({ playlistId }: { playlistId: number }) {
+  const t = useTexts();
+  const n = useWatch(playlistDetailProvider(playlistId), (state) => state.totalTrackCount);
+  const durationMs = useWatch(playlistDurationMsProvider(playlistId), dataOf);
+  return (
+    <Typography variant="caption" noWrap>
+      {t.library.trackCountSongs({ n })}
+      {durationMs !== undefined && ` · ${formatLongDuration(durationMs)}`}
+    </Typography>
   );
 }
 
