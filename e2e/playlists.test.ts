@@ -96,3 +96,52 @@ it('no longer counts a row as selected once it is removed', async ({ qor }) => {
   await menuItem('Remove from playlist').click();
   await page.getByText('2 selected').waitFor();
 });
+
+it('selects the whole of a long playlist at once, and copies what is selected', async ({ qor }) => {
+  const SIZE = 150;
+  qor.standIn.control.fail['/x/v3/fav/resource/list'] = { body: longFolder(SIZE) };
+  const page = await qor.open();
+  const button = (name: string | RegExp) => page.getByRole('button', { name });
+  await goTo(page, 'Library');
+  await button('Import Playlist').first().click();
+  await page.getByLabel('URL').fill('https://space.bilibili.com/1/favlist?fid=1');
+  await page.keyboard.press('Enter');
+  await button(`Old favourites ${SIZE} tracks`).click();
+  await page.getByText(`${SIZE} songs · 8 hours 20 minutes`).waitFor();
+
+  await button('Song 0 Uploader').hover();
+  await page.mouse.down();
+  await page.getByText('1 selected').waitFor();
+  await page.mouse.up();
+  await button('Select all').click();
+  await page.getByText(`${SIZE} selected`).waitFor();
+  await button('Deselect all').waitFor();
+  await page.getByRole('checkbox', { name: 'Song 0 Uploader' }).hover();
+  const lastSong = page.getByRole('checkbox', { name: `Song ${SIZE - 1} Uploader`, checked: true });
+  await expect
+    .poll(async () => {
+      await page.mouse.wheel(0, 5000);
+      return lastSong.isVisible();
+    })
+    .toBe(true);
+  await lastSong.click();
+  await button('Select all').waitFor();
+  await button('More').click();
+  await page.getByRole('menuitem', { name: 'Add to playlist' }).click();
+  await button('Create New Playlist').click();
+  await page.getByLabel('Playlist name').fill('Copy');
+  await page.keyboard.press('Enter');
+  await button('Add to 1 playlists').click();
+  await goTo(page, 'Library');
+  await button(`Copy ${SIZE - 1} tracks`).waitFor();
+});
+
+/** The stand-in has too few songs of its own. */
+function longFolder(size: number): object {
+  const upper = { mid: 1, name: 'Uploader' };
+  const medias = Array.from({ length: size }, (_, index) => {
+    const ids = { id: index + 1, bvid: `BV${index + 1}`, ugc: { first_cid: index + 1 } };
+    return { ...ids, type: 2, title: `Song ${index}`, duration: 200, page: 1, upper };
+  });
+  return { code: 0, data: { info: { title: 'Old favourites', media_count: size, upper }, medias, has_more: false } };
+}

@@ -1,6 +1,6 @@
 import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
-import type { Playlist } from '../../data/models/playlist';
+import { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
@@ -15,12 +15,12 @@ const log = new Logger('Playlist');
 const PAGE_SIZE = 100;
 
 export interface PlaylistDetailState {
+  /** Without the tracks that are being removed. */
   readonly playlist: Playlist | null;
   /** Those that are loaded; of a Mix, what the service gave. */
   readonly tracks: readonly Track[];
   /** Where in the playlist loading goes on; null when everything is there. */
   readonly nextOffset: number | null;
-  readonly totalTrackCount: number;
   readonly isLoading: boolean;
   readonly isLoadingMore: boolean;
   /** Why the latest wish failed, in words for the person. */
@@ -31,7 +31,6 @@ const initialState: PlaylistDetailState = {
   playlist: null,
   tracks: [],
   nextOffset: null,
-  totalTrackCount: 0,
   isLoading: true,
   isLoadingMore: false,
   error: null,
@@ -41,6 +40,11 @@ export const playlistDetailProvider = notifierFamily(
   'playlistDetail',
   (playlistId: number) => new PlaylistDetailNotifier(playlistId),
 );
+
+/** The tracks that are still to be loaded. */
+export function unloadedTrackIds({ playlist, nextOffset }: PlaylistDetailState): readonly number[] {
+  return nextOffset === null ? [] : (playlist?.trackIds.slice(nextOffset) ?? []);
+}
 
 /** Of the whole playlist, also while only its first tracks are loaded. */
 export const playlistDurationMsProvider = futureFamily('playlistDurationMs', (ref, playlistId: number) => {
@@ -99,6 +103,8 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
     try {
       const result = await this.#service.removeTracksFromPlaylist(this.#playlistId, trackIds);
       this.ref.read(libraryInvalidationCoordinatorProvider).playlistMutationCompleted(result);
+      // Else the change brings the new list.
+      if (!result.trackListChanged) await this.refreshTracks();
       return true;
     } catch (error) {
       await this.loadPlaylist();
@@ -113,10 +119,10 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
 
   async #load(mixTracks: readonly Track[] | null): Promise<void> {
     const isLatest = this.#beginLoad();
-    const { nextOffset, totalTrackCount } = this.state;
+    const { nextOffset, playlist } = this.state;
     this.state = { ...this.state, isLoading: true, isLoadingMore: false, error: null };
     try {
-      const limit = Math.max(nextOffset ?? totalTrackCount, PAGE_SIZE);
+      const limit = Math.max(nextOffset ?? playlist?.trackCount ?? 0, PAGE_SIZE);
       const found = await this.#service.getPlaylistWithTracks(this.#playlistId, { limit });
       if (!isLatest()) return;
       if (!found) {
@@ -128,14 +134,7 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
       } else {
         const { playlist, nextOffset } = found;
         const tracks = keepUnchanged(this.state.tracks, found.tracks);
-        this.state = {
-          ...initialState,
-          playlist,
-          tracks,
-          nextOffset,
-          totalTrackCount: playlist.trackCount,
-          isLoading: false,
-        };
+        this.state = { ...initialState, playlist, tracks, nextOffset, isLoading: false };
       }
     } catch (error) {
       if (isLatest()) this.#fail('loadPlaylist failed', error);
@@ -149,15 +148,17 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
     return () => load === this.#latestLoad;
   }
 
+  /** Until the list is read anew. Nothing more is loaded meanwhile, for the stored places are still the old ones. */
   #hide(trackIds: ReadonlySet<number>): void {
-    const { tracks, nextOffset, totalTrackCount } = this.state;
-    const kept = tracks.filter(({ id }) => !trackIds.has(id));
-    const hidden = tracks.length - kept.length;
+    const { playlist, tracks, nextOffset } = this.state;
+    if (!playlist) return;
+    const isKept = (id: number) => !trackIds.has(id);
     this.state = {
       ...this.state,
-      tracks: kept,
-      nextOffset: nextOffset === null ? null : nextOffset - hidden,
-      totalTrackCount: totalTrackCount - hidden,
+      playlist: new Playlist({ ...playlist, trackIds: playlist.trackIds.filter(isKept) }),
+      tracks: tracks.filter(({ id }) => isKept(id)),
+      nextOffset: nextOffset === null ? null : playlist.trackIds.slice(0, nextOffset).filter(isKept).length,
+      isLoading: true,
     };
   }
 

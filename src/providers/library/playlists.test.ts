@@ -44,7 +44,7 @@ const names = (playlists: readonly Playlist[]) => playlists.map(({ name }) => na
 it('loads a long playlist page by page and reads it again to the same length', async () => {
   const { clock, service, coordinator, openPlaylist } = await openLibrary();
   const { id, detail } = await openPlaylist(250);
-  expect(detail.state).toMatchObject({ totalTrackCount: 250, nextOffset: 100, tracks: { length: 100 } });
+  expect(detail.state).toMatchObject({ playlist: { trackCount: 250 }, nextOffset: 100, tracks: { length: 100 } });
 
   await Promise.all([detail.loadMore(), detail.loadMore()]);
   expect(detail.state.tracks.map(({ id }) => id)).toEqual(Array.from({ length: 200 }, (_, index) => index + 1));
@@ -53,7 +53,7 @@ it('loads a long playlist page by page and reads it again to the same length', a
   await clock.advance(1000);
   const seventh = new Track({ sourceType: 'youtube', sourceId: 'v7', title: '7', artist: 'Known now' });
   coordinator.playlistMutationCompleted(await service.addTracksToPlaylist(id, [seventh, ...newTracks(1, 'new')]));
-  await vi.waitFor(() => expect(detail.state.totalTrackCount).toBe(251));
+  await vi.waitFor(() => expect(detail.state.playlist?.trackCount).toBe(251));
   expect(detail.state.nextOffset).toBe(200);
   const changed = detail.state.tracks.filter((track, index) => track !== before[index]);
   expect(changed).toMatchObject([{ title: '7', artist: 'Known now' }]);
@@ -77,11 +77,14 @@ it('knows how long a whole playlist plays of which only the first tracks are loa
 it('removes tracks at once and keeps the number of rows', async () => {
   const { openPlaylist } = await openLibrary();
   const { detail } = await openPlaylist(150);
-  const removal = detail.removeTracks([1, 2]);
-  expect(detail.state).toMatchObject({ totalTrackCount: 148, tracks: { length: 98 } });
+  const notLoadedYet = 150;
+  const removal = detail.removeTracks([1, 2, notLoadedYet]);
+  void detail.loadMore();
+  expect(detail.state).toMatchObject({ playlist: { trackCount: 147 }, tracks: { length: 98 }, isLoadingMore: false });
   expect(await removal).toBe(true);
-  await vi.waitFor(() => expect(detail.state.playlist?.trackCount).toBe(148));
+  await vi.waitFor(() => expect(detail.state.isLoading).toBe(false));
   expect(detail.state).toMatchObject({ nextOffset: 100, tracks: { 0: { id: 3 }, length: 100 } });
+  expect(detail.state.playlist?.trackCount).toBe(147);
 });
 
 it('brings the tracks back when they could not be removed', async () => {
@@ -89,7 +92,7 @@ it('brings the tracks back when they could not be removed', async () => {
   const { detail } = await openPlaylist(2);
   vi.spyOn(service, 'removeTracksFromPlaylist').mockRejectedValue(new Error('disk full'));
   expect(await detail.removeTracks([1])).toBe(false);
-  expect(detail.state).toMatchObject({ totalTrackCount: 2, tracks: { length: 2 }, error: 'Unknown error' });
+  expect(detail.state).toMatchObject({ playlist: { trackCount: 2 }, tracks: { length: 2 }, error: 'Unknown error' });
 });
 
 it('tells why more could not be loaded, and tries again when asked', async () => {
@@ -130,7 +133,6 @@ it('gives a Mix the tracks that the service has for it now', async () => {
 
   expect(await open({ mixPlaylistId: 'RDv', mixSeedVideoId: 'v' })).toMatchObject({
     tracks: { length: 3 },
-    totalTrackCount: 0,
     nextOffset: null,
     error: null,
   });

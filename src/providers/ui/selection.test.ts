@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
+import { openTestContainer } from '../../../testing/test-container';
 import { Track } from '../../data/models/track';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { Container } from '../../state/container';
-import { searchSelectionProvider, selectionOf } from './selection';
+import { isAllSelected, searchSelectionProvider, selectionOf } from './selection';
 
 /** "a" is a whole video, "a1" and "a2" are its parts. */
 function track(name: string): Track {
@@ -63,4 +65,29 @@ it('holds what is both in the library and online only once', () => {
   expect(selectionOf(selection.state, shown)).toBe('all');
   expect(selectionOf(selection.state, tracks('a x'))).toBe('some');
   expect(selectionOf(selection.state, [])).toBe('none');
+});
+
+it('holds a list whole of which only the beginning is loaded', async () => {
+  const { container } = await openTestContainer();
+  container.listen(searchSelectionProvider, () => {});
+  const selection = container.read(searchSelectionProvider.notifier);
+  const [a, b, c] = await container.read(trackRepositoryProvider).saveAll(tracks('a b c'));
+  if (!a || !b || !c) return expect.unreachable();
+  const unloadedIds = [b.id, c.id];
+  const isAll = () => isAllSelected(selection.state, [a], unloadedIds);
+  const ids = () => selection.state.selected.tracks.map(({ id }) => id);
+
+  selection.enterSelectionMode([a]);
+  expect(isAll()).toBe(false);
+  const givenUp = selection.selectAll([a], unloadedIds);
+  expect([isAll(), selection.state.awaitedCount]).toEqual([true, 2]);
+  selection.deselectAll();
+  await givenUp;
+  expect(ids()).toEqual([]);
+  await selection.selectAll([a], unloadedIds);
+  expect([isAll(), ids(), selection.state.awaitedCount]).toEqual([true, [a.id, b.id, c.id], 0]);
+  selection.toggleSelection(tracks('b'));
+  expect([isAll(), ids()]).toEqual([false, [a.id, c.id]]);
+  selection.keepOnly([a], [b.id]);
+  expect(ids()).toEqual([a.id]);
 });

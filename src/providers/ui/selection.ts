@@ -1,5 +1,6 @@
 import { TrackIndex } from '../../data/models/same-track';
 import type { Track } from '../../data/models/track';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { Notifier } from '../../state/notifier';
 import { type NotifierProvider, notifierProvider } from '../../state/provider';
 
@@ -7,6 +8,8 @@ export interface SelectionState {
   readonly isSelectionMode: boolean;
   /** Each once, in the order in which they were selected. */
   readonly selected: TrackIndex;
+  /** How many more are selected and still on their way from the library. Nothing is done with a part of a selection. */
+  readonly awaitedCount: number;
 }
 
 export type SelectionProvider = NotifierProvider<SelectionNotifier, SelectionState>;
@@ -27,7 +30,18 @@ export function selectionOf({ selected }: SelectionState, tracks: readonly Track
   return count === tracks.length ? 'all' : 'some';
 }
 
-const nothingSelected: SelectionState = { isSelectionMode: false, selected: new TrackIndex() };
+/** As `selectionOf` answers "all", of a list that also holds stored tracks which are not loaded. */
+export function isAllSelected(
+  state: SelectionState,
+  tracks: readonly Track[],
+  unloadedIds: readonly number[] = [],
+): boolean {
+  if (selectionOf(state, tracks) !== 'all') return false;
+  const selectedIds = new Set(state.selected.tracks.map(({ id }) => id));
+  return state.awaitedCount > 0 || unloadedIds.every((id) => selectedIds.has(id));
+}
+
+const nothingSelected: SelectionState = { isSelectionMode: false, selected: new TrackIndex(), awaitedCount: 0 };
 
 /** Outside selection mode, only entering it does anything. */
 class SelectionNotifier extends Notifier<SelectionState> {
@@ -37,7 +51,7 @@ class SelectionNotifier extends Notifier<SelectionState> {
 
   /** Forgets what was selected before. */
   enterSelectionMode(tracks: readonly Track[]): void {
-    this.state = { isSelectionMode: true, selected: TrackIndex.ofUnique(tracks) };
+    this.state = { ...nothingSelected, isSelectionMode: true, selected: TrackIndex.ofUnique(tracks) };
   }
 
   /** Selects all of them, or none when all were selected. */
@@ -51,19 +65,29 @@ class SelectionNotifier extends Notifier<SelectionState> {
     }
   }
 
-  /** Selects just these. */
-  selectAll(tracks: readonly Track[]): void {
+  /** Selects just these, and the stored tracks that the page has not loaded. */
+  async selectAll(tracks: readonly Track[], unloadedIds: readonly number[] = []): Promise<void> {
     this.#select(tracks);
+    if (!this.state.isSelectionMode || unloadedIds.length === 0) return;
+    this.state = { ...this.state, awaitedCount: unloadedIds.length };
+    try {
+      const unloaded = await this.ref.read(trackRepositoryProvider).getByIds(unloadedIds);
+      // Else the selection was given up meanwhile.
+      if (this.state.awaitedCount > 0) this.#select([...this.state.selected.tracks, ...unloaded]);
+    } finally {
+      this.state = { ...this.state, awaitedCount: 0 };
+    }
   }
 
-  /** What is not among these has left the page, and with that the selection. */
-  keepOnly(tracks: readonly Track[]): void {
-    const shown = new TrackIndex(tracks);
-    this.#select(this.state.selected.tracks.filter((track) => shown.find(track)));
+  /** What is not among these has left the list, and with that the selection. */
+  keepOnly(tracks: readonly Track[], unloadedIds: readonly number[]): void {
+    const loaded = new TrackIndex(tracks);
+    const unloaded = new Set(unloadedIds);
+    this.#select(this.state.selected.tracks.filter((track) => loaded.find(track) || unloaded.has(track.id)));
   }
 
   deselectAll(): void {
-    this.#select([]);
+    if (this.state.isSelectionMode) this.enterSelectionMode([]);
   }
 
   exitSelectionMode(): void {

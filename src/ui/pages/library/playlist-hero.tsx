@@ -74,19 +74,18 @@ function PlaylistFacts({ playlist }: { playlist: Playlist }) {
           {t.library.detail.owner}: {ownerName}
         </Typography>
       )}
-      {!isMix && <PlaylistLength playlistId={playlist.id} />}
+      {!isMix && <PlaylistLength playlist={playlist} />}
     </Box>
   );
 }
 
 /** The count is there at once; the sum of a long playlist takes a moment. */
-function PlaylistLength({ playlistId }: { playlistId: number }) {
+function PlaylistLength({ playlist }: { playlist: Playlist }) {
   const t = useTexts();
-  const n = useWatch(playlistDetailProvider(playlistId), (state) => state.totalTrackCount);
-  const durationMs = useWatch(playlistDurationMsProvider(playlistId), dataOf);
+  const durationMs = useWatch(playlistDurationMsProvider(playlist.id), dataOf);
   return (
     <Typography variant="caption" noWrap>
-      {t.library.trackCountSongs({ n })}
+      {t.library.trackCountSongs({ n: playlist.trackCount })}
       {durationMs !== undefined && ` · ${formatLongDuration(durationMs)}`}
     </Typography>
   );

@@ -5,7 +5,7 @@ import { useEffect } from 'react';
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
-import { playlistDetailProvider } from '../../../providers/library/playlist-detail';
+import { playlistDetailProvider, unloadedTrackIds } from '../../../providers/library/playlist-detail';
 import { playlistDetailSelectionProvider } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
 import { useTrackActions } from '../../handlers/use-track-actions';
@@ -28,10 +28,12 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
   const removeFromRemote = useRemoveFromRemote(playlist);
   const downloads = usePlaylistDownloads(playlist);
   const allTracks = useWatch(playlistDetailProvider(playlist.id), ({ tracks }) => tracks);
+  const unloadedIds = useWatch(playlistDetailProvider(playlist.id), unloadedTrackIds);
   // Each time the playlist was read anew: rows that are only hidden come back when their removal fails.
   useEffect(() => {
-    const { tracks } = container.read(playlistDetailProvider(playlist.id));
-    container.read(playlistDetailSelectionProvider.notifier).keepOnly(tracks);
+    const detail = container.read(playlistDetailProvider(playlist.id));
+    if (detail.isLoading) return;
+    container.read(playlistDetailSelectionProvider.notifier).keepOnly(detail.tracks, unloadedTrackIds(detail));
   }, [container, playlist]);
 
   const leave = () => container.read(playlistDetailSelectionProvider.notifier).exitSelectionMode();
@@ -62,6 +64,7 @@ export function PlaylistSelectionBar({ playlist }: { playlist: Playlist }) {
       <SelectionModeAppBar
         provider={playlistDetailSelectionProvider}
         allTracks={allTracks}
+        unloadedIds={unloadedIds}
         trackActions={trackActions}
         titleFor={t.library.detail.selectedCount}
         pageActions={pageActions}

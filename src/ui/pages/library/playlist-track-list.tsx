@@ -84,8 +84,8 @@ function NoTracks({ playlist }: { playlist: Playlist }) {
   const container = useContainer();
   const detail = playlistDetailProvider(playlist.id);
   const error = useWatch(detail, (state) => state.error);
-  // The tracks of other playlists come together with the playlist.
-  const isAwaited = useWatch(detail, ({ isLoading }) => isLoading && playlist.isMix);
+  // Those of a Mix, or what is left when all that were loaded have been removed.
+  const isAwaited = useWatch(detail, (state) => state.isLoading && (playlist.isMix || playlist.trackCount > 0));
   const { noTracks, noTracksHint } = t.library.detail;
   const retry = () => void container.read(detail.notifier).loadPlaylist();
   return (

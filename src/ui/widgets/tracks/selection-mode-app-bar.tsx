@@ -1,16 +1,22 @@
+import { Logger } from '../../../core/logging/logger';
+import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
-import { type SelectionProvider, selectionOf } from '../../../providers/ui/selection';
+import { isAllSelected, type SelectionProvider } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { isMultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { SelectionBar, type SelectionBarLooks } from '../layout/selection-bar';
 import type { MenuAction } from '../menus/action-menu';
 
+const log = new Logger('Selection');
+
 export interface SelectionModeAppBarProps extends SelectionBarLooks {
   readonly provider: SelectionProvider;
   /** Every track that the page shows. */
   readonly allTracks: readonly Track[];
+  /** Stored tracks that the page shows only once they are scrolled to. */
+  readonly unloadedIds?: readonly number[];
   readonly trackActions: TrackActionCoordinator;
   /** The page's own words for how many are selected. */
   readonly titleFor?: (selected: { count: number }) => string;
@@ -23,6 +29,7 @@ export interface SelectionModeAppBarProps extends SelectionBarLooks {
 export function SelectionModeAppBar({
   provider,
   allTracks,
+  unloadedIds,
   trackActions,
   titleFor,
   pageActions = [],
@@ -31,8 +38,13 @@ export function SelectionModeAppBar({
 }: SelectionModeAppBarProps) {
   const t = useTexts();
   const state = useWatch(provider);
-  const selection = useContainer().read(provider.notifier);
+  const container = useContainer();
+  const selection = container.read(provider.notifier);
   const { tracks } = state.selected;
+  const selectAll = () =>
+    selection
+      .selectAll(allTracks, unloadedIds)
+      .catch((error: unknown) => container.read(toastServiceProvider).showFailure(log, error));
   const run = async (id: string) => {
     if (isMultiTrackAction(id)) {
       const { handled } = await trackActions.handleMulti(id, tracks);
@@ -44,10 +56,10 @@ export function SelectionModeAppBar({
   return (
     <SelectionBar
       {...looks}
-      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length })}
-      hasSelection={tracks.length > 0}
-      areAllSelected={selectionOf(state, allTracks) === 'all'}
-      onSelectAll={() => selection.selectAll(allTracks)}
+      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedCount })}
+      hasSelection={tracks.length > 0 && state.awaitedCount === 0}
+      areAllSelected={isAllSelected(state, allTracks, unloadedIds)}
+      onSelectAll={() => void selectAll()}
       onDeselectAll={() => selection.deselectAll()}
       onExit={() => selection.exitSelectionMode()}
       actions={() => [
