@@ -43,6 +43,7 @@ export class AudioController {
   /** What unmuting returns to. After a start in silence that is not known, and must not be a shock. */
   #audibleVolume = 0.5;
   #isAudioReady = false;
+  #plays = 0;
   #isDisposed = false;
 
   /** The back end and the queue belong to the controller from now on: they end with it. */
@@ -57,6 +58,11 @@ export class AudioController {
       stopRadio: async () => this.onBeforePlayback?.(),
       isRadioActive: () => this.isRadioPlaybackActive?.() ?? false,
     });
+  }
+
+  /** Changes when somebody says what is to sound, or that nothing is, but not when the music goes on by itself. */
+  get choiceId(): number {
+    return this.#parts.playback.choiceId + this.#plays;
   }
 
   /** Brings back the queue, the Mix and the volume of the last run. The track is then loaded, but does not play. */
@@ -74,6 +80,7 @@ export class AudioController {
 
   /** Plays on, at once also what waits for the network; the queue's current track when nothing is loaded. */
   play(): Promise<void> {
+    this.#plays += 1;
     return this.#run('play', () => this.#resume());
   }
 

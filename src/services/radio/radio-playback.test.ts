@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { ScriptedLiveRooms, testStation } from '../../../testing/scripted-live-rooms';
+import { ANSWER_MS, ScriptedLiveRooms, testStation } from '../../../testing/scripted-live-rooms';
 import type { SimulatedMedium } from '../../../testing/simulated-engine';
 import { openTestPlayer, type TestPlayerOptions, testTrack, testTracks } from '../../../testing/test-player';
 import { Playlist } from '../../data/models/playlist';
@@ -119,15 +119,64 @@ it('plays a station at its own speed, and the music at the chosen one again', as
   expect(music.audio.speed).toBe(1.5);
 });
 
-it('says that a room is not live, also after a stalled station, and gives way to the music', async () => {
-  const { radio, music, service, one, two, state, until, finish } = await openRadio([
+it.each<[what: string, reason: string, befall: (service: ScriptedLiveRooms) => void]>([
+  ['is not live', 'Stream is not live', (service) => Object.assign(service.rooms, { 2: { isLive: false } })],
+  ['is out of reach', 'Playback failed: Unknown error', (service) => Object.assign(service, { isOffline: true })],
+])('leaves alone what plays when a station that was pressed %s', async (_, reason, befall) => {
+  const { radio, music, service, one, two, state, heard, clock, finish } = await openRadio();
+  const { positionMs } = music.state;
+  befall(service);
+  await finish(radio.play(two));
+  await clock.advance(2000);
+  expect(music.state).toMatchObject({ isPlaying: true, error: null });
+  expect(music.state.positionMs).toBeGreaterThanOrEqual(positionMs + 2000);
+  expect(state()).toMatchObject({ currentStation: null, askedStation: null });
+
+  service.isOffline = false;
+  const opening = radio.play(one);
+  await clock.advance(ANSWER_MS + 20);
+  expect(state()).toMatchObject({ currentStation: one, isLoading: true });
+  befall(service);
+  await Promise.all([finish(radio.play(two)), opening]);
+  await finish(radio.play(two));
+  expect(state()).toMatchObject({ currentStation: one, isPlaying: true, askedStation: null, error: null });
+  expect(heard()).toEqual(['room1#1']);
+  expect(music.messages).toEqual([reason, reason, reason]);
+});
+
+it('takes no longer to a station than its room and its stream take to answer', async () => {
+  const { radio, one, state, clock } = await openRadio();
+  void radio.play(one);
+  await clock.advance(ANSWER_MS);
+  expect(state()).toMatchObject({ currentStation: one, isLoading: true });
+  await clock.advance(ANSWER_MS / 2);
+  expect(state().isPlaying).toBe(true);
+});
+
+it.each<[later: string, press: (music: AudioController) => Promise<void>, isPlaying: boolean]>([
+  ['a song', (music) => music.playAt(1), true],
+  ['pause', (music) => music.pause(), false],
+])('does not come to a station after %s was pressed', async (_, press, isPlaying) => {
+  const { radio, music, one, state, heard, clock } = await openRadio();
+  void radio.play(one);
+  await clock.advance(ANSWER_MS / 2);
+  expect(state().askedStation).toBe(one);
+  void press(music.controller);
+  await clock.advance(10);
+  expect(state().askedStation).toBeNull();
+  await clock.advance(2000);
+  expect([heard(), music.state.isPlaying]).toEqual([[], isPlaying]);
+});
+
+it('says that the current station is off when it is to go on, also after it stalled, and gives way to music', async () => {
+  const { radio, music, service, one, state, until, finish } = await openRadio([
     { breaks: { atMs: 1000, with: 'stall' } },
   ]);
   await finish(radio.play(one));
   await until(() => state().isBuffering);
-  service.rooms[2] = { isLive: false };
-  await finish(radio.play(two));
-  expect(state()).toMatchObject({ currentStation: two, isBuffering: false, error: 'Stream is not live' });
+  service.rooms[1] = { isLive: false };
+  await finish(radio.resume());
+  expect(state()).toMatchObject({ currentStation: one, isBuffering: false, error: 'Stream is not live' });
   expect(state()).toMatchObject({ isPlaying: false, isLoading: false });
   expect(music.audio.processingState).toBe('idle');
   expect(music.messages).toEqual(['Stream is not live']);
@@ -295,17 +344,20 @@ it.each([1, 2, 3, 4])('never sounds together with the music through a hundred ra
   const { controller, sound } = music;
   const sounding = () => (sound.state.playing ? (sound.played.at(-1)?.startsWith('room') ? 'radio' : 'music') : null);
   let wanted: Sound = 'music';
+  /** While a station is asked whether it is live. */
+  let wantedMeanwhile: Sound = 'music';
   const unwanted: string[] = [];
   sound.states.listen(({ playing }) => {
-    if (playing && sounding() !== wanted) unwanted.push(`${sounding()} instead of ${wanted}`);
+    const expected = state().askedStation ? wantedMeanwhile : wanted;
+    if (playing && sounding() !== expected) unwanted.push(`${sounding()} instead of ${expected}`);
   });
   const ifOn = (then: Sound) => (state().currentStation ? then : wanted);
   const presses: [Press, ...Press[]] = [
     () => ['radio', radio.play(one)],
     () => ['radio', radio.play(two)],
     () => [ifOn('radio'), radio.resume()],
-    () => [ifOn(null), radio.pause()],
-    () => [ifOn(null), radio.stop()],
+    () => [state().currentStation ? null : wantedMeanwhile, radio.pause()],
+    () => [state().currentStation ? null : wantedMeanwhile, radio.stop()],
     () => [wanted, radio.sync()],
     () => [ifOn('music'), radio.returnToMusic()],
     () => ['music', controller.play()],
@@ -313,6 +365,7 @@ it.each([1, 2, 3, 4])('never sounds together with the music through a hundred ra
     () => ['music', controller.playTemporary(testTrack('x'))],
   ];
   for (let press = 0; press < 100; press += 1) {
+    if (!state().askedStation) wantedMeanwhile = wanted;
     [wanted] = choose(presses)();
     await clock.advance(choose([0, 20, 70, 130, 400, 2600]));
     expect(state().isPlaying && music.state.isPlaying).toBe(false);

@@ -17,7 +17,7 @@ import { PlaybackErrorPresenter } from '../audio/recovery/playback-error-present
 import type { NowPlayingPublisher } from '../audio/reporting/now-playing-publisher';
 import { noPlaybackCapabilities } from '../audio/reporting/playback-capabilities';
 import type { RadioRefreshService } from './radio-refresh-service';
-import type { LiveRoomInfo, RadioSource } from './radio-source';
+import type { LiveRoomInfo, LiveStreamInfo, RadioSource } from './radio-source';
 import { type Broadcast, type RadioPlaybackState, radioOff, silence } from './radio-state';
 
 const log = new Logger('RadioPlayback');
@@ -44,6 +44,13 @@ export interface RadioPlaybackOptions {
 /** Whether another command has come since. Asked after every wait, so that nothing sounds that nobody wants any more. */
 type IsSuperseded = () => boolean;
 
+/** What it takes to play a room that is live. */
+interface FoundBroadcast {
+  /** Null when the room can't be read. */
+  readonly room: LiveRoomInfo | null;
+  readonly stream: LiveStreamInfo;
+}
+
 /** What is done when a station does not play. */
 interface Setbacks {
   readonly onNotLive: () => void;
@@ -53,9 +60,16 @@ interface Setbacks {
 /** Plays one station at a time through the music's back end, and brings it back when its stream does. */
 export class RadioPlayback {
   readonly #options: RadioPlaybackOptions;
-  readonly #unsubscribe: Unsubscribe;
+  readonly #subscriptions: readonly Unsubscribe[];
   #state: RadioPlaybackState = { ...radioOff, error: null };
+  /** Somebody waits for the station. */
+  readonly #onRequest: Setbacks = {
+    onNotLive: () => this.#fail(t.radio.notLive),
+    onFailure: (reason) => this.#fail(reason),
+  };
   #playRequestId = 0;
+  /** The last press on another station, and what had been chosen of the music by then. Null once it is answered. */
+  #ask: { readonly choiceId: number } | null = null;
   /** The music's, for its return; null while the radio is off. */
   #musicSpeed: number | null = null;
   /** What the back end reports is about the station's stream. */
@@ -66,34 +80,64 @@ export class RadioPlayback {
   constructor(options: RadioPlaybackOptions) {
     this.#options = options;
     const { audio, music } = options;
-    music.onBeforePlayback = () => this.stop();
+    music.onBeforePlayback = () => this.#giveWay();
     // Also while the station is silent: music that starts must go through the hook above.
     music.isRadioPlaybackActive = () => this.#state.currentStation !== null;
-    this.#unsubscribe = audio.playerStateStream.listen((state) => this.#onPlayerStateChanged(state));
+    this.#subscriptions = [
+      audio.playerStateStream.listen((state) => this.#onPlayerStateChanged(state)),
+      music.playerStates.listen(() => this.#endOverruledAsk()),
+    ];
   }
 
-  /** The station need not be saved. What goes wrong is shown, not thrown. */
-  play(station: RadioStation): Promise<void> {
-    return this.#play(station, {
-      onNotLive: () => this.#notLive(station),
-      onFailure: (reason) => this.#fail(reason),
+  /**
+   * The station need not be saved. What goes wrong is shown, not thrown. Whatever plays goes on until it is known that
+   * the station can take its place.
+   */
+  async play(station: RadioStation): Promise<void> {
+    if (station.url === this.#state.currentStation?.url) return this.resume();
+    const { music, toasts } = this.#options;
+    const ask = { choiceId: music.choiceId };
+    this.#ask = ask;
+    this.#change({ askedStation: station });
+    let refusal = t.radio.notLive;
+    const found = await this.#find(station, this.#newDeadline()).catch((error) => {
+      log.error('Failed to find the broadcast', error);
+      refusal = openingFailure(station, error);
+      return null;
     });
+    this.#endOverruledAsk();
+    if (ask !== this.#ask) return;
+    if (found) {
+      this.#ask = null;
+      return this.#play(station, found);
+    }
+    this.#endAsk();
+    toasts.showError(refusal);
   }
 
   /** A live stream can't wait: it is closed, and the station stays. */
   async pause(): Promise<void> {
     if (!this.#state.currentStation) return this.stop();
+    this.#endAsk();
     this.#beginRequest();
     this.#change(silence);
     await this.#options.audio.stop();
   }
 
   async resume(): Promise<void> {
-    if (this.#state.currentStation) await this.play(this.#state.currentStation);
+    const { currentStation } = this.#state;
+    if (!currentStation) return;
+    this.#endAsk();
+    await this.#play(currentStation, null);
   }
 
   /** Gives the back end and the media controls back to the music, which stays silent. */
   async stop(): Promise<void> {
+    this.#endAsk();
+    await this.#giveWay();
+  }
+
+  async #giveWay(): Promise<void> {
     const speed = this.#musicSpeed;
     if (speed === null) return;
     const { audio, music, publisher } = this.#options;
@@ -133,30 +177,41 @@ export class RadioPlayback {
 
   dispose(): void {
     const { music, publisher } = this.#options;
+    this.#ask = null;
     this.#beginRequest();
-    this.#unsubscribe();
+    for (const unsubscribe of this.#subscriptions) unsubscribe();
     publisher.release('radio');
     music.onBeforePlayback = null;
     music.isRadioPlaybackActive = null;
   }
 
-  async #play(station: RadioStation, { onNotLive, onFailure }: Setbacks): Promise<void> {
-    const { audio, clock, music } = this.#options;
+  async #play(
+    station: RadioStation,
+    found: FoundBroadcast | null,
+    { onNotLive, onFailure }: Setbacks = this.#onRequest,
+  ): Promise<void> {
+    const { audio, music } = this.#options;
     const isSuperseded = this.#beginRequest();
     this.#musicSpeed ??= audio.speed;
     // Any faster a broadcast would run dry, any slower fall behind.
     await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
     if (isSuperseded()) return;
-    this.#change({ ...radioOff, currentStation: station, isLoading: true, loadingStationId: station.id, error: null });
-    const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
-    const open = () => this.#open(station, deadline, isSuperseded);
+    // Another one may have been pressed since.
+    const askedStation = this.#ask && this.#state.askedStation;
+    this.#change({ ...radioOff, askedStation, currentStation: station, isLoading: true, error: null });
+    const deadline = this.#newDeadline();
+    const open = async (known: FoundBroadcast | null) => {
+      const broadcast = known ?? (await this.#find(station, deadline));
+      if (isSuperseded()) return;
+      if (broadcast) await this.#open(station, broadcast, deadline, isSuperseded);
+      else onNotLive();
+    };
     try {
-      const isLive = await open().catch((error) => {
+      await open(found).catch((error) => {
         if (isSuperseded() || !(error instanceof StreamOpenFailedException)) throw error;
         log.warning('Stream failed to open, retrying with fresh URL...');
-        return open();
+        return open(null);
       });
-      if (!isLive && !isSuperseded()) onNotLive();
     } catch (error) {
       if (isSuperseded()) return;
       log.error('Failed to play radio station', error);
@@ -166,30 +221,41 @@ export class RadioPlayback {
     }
   }
 
-  /** Answers whether the room is live. */
-  async #open(station: RadioStation, deadline: PlaybackDeadline, isSuperseded: IsSuperseded): Promise<boolean> {
-    const { audio, source, repository } = this.#options;
+  /** Null when the room is not live. */
+  async #find(station: RadioStation, deadline: PlaybackDeadline): Promise<FoundBroadcast | null> {
+    const { source, refresh } = this.#options;
     const [room, stream] = await Promise.allSettled([
       deadline.within('streamResolution', () => source.getLiveInfo(station)),
       deadline.within('streamResolution', () => source.getStreamUrl(station)),
     ]);
-    if (isSuperseded()) return true;
     // The room first: one that is off may have no stream to give.
-    if (room.status === 'rejected') log.warning(`Failed to get live info, continuing anyway: ${room.reason}`);
-    else if (!room.value.isLive) return false;
+    if (room.status === 'rejected') {
+      log.warning(`Failed to get live info, continuing anyway: ${room.reason}`);
+    } else if (!room.value.isLive) {
+      refresh.noteLiveStatus(station.id, false);
+      return null;
+    }
     if (stream.status === 'rejected') throw stream.reason;
+    return { room: room.status === 'fulfilled' ? room.value : null, stream: stream.value };
+  }
 
-    await deadline.within('mediaOpen', () => audio.playUrl(stream.value.url, stream.value.headers));
-    if (isSuperseded()) return true;
+  async #open(
+    station: RadioStation,
+    { room, stream }: FoundBroadcast,
+    deadline: PlaybackDeadline,
+    isSuperseded: IsSuperseded,
+  ): Promise<void> {
+    const { audio, repository } = this.#options;
+    await deadline.within('mediaOpen', () => audio.playUrl(stream.url, stream.headers));
+    if (isSuperseded()) return;
     this.#claimMediaControls(station);
     this.#startTimers(station);
-    if (room.status === 'fulfilled') this.#change(broadcastOf(room.value));
+    if (room) this.#change(broadcastOf(room));
     this.#followStream();
     await Promise.all([
       this.#refreshStationInfo(station),
       repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to note the last play: ${error}`)),
     ]);
-    return true;
   }
 
   #followStream(): void {
@@ -251,7 +317,7 @@ export class RadioPlayback {
       await clock.delay(waitMs);
       if (isSuperseded()) return;
       try {
-        const deadline = new PlaybackDeadline(clock, defaultPlaybackTimeoutBudget);
+        const deadline = this.#newDeadline();
         const { url, headers } = await deadline.within('streamResolution', () => source.getStreamUrl(station));
         if (isSuperseded()) return;
         await deadline.within('mediaOpen', () => audio.playUrl(url, headers));
@@ -301,21 +367,30 @@ export class RadioPlayback {
     this.#options.refresh.awaitBroadcast(station, () => {
       log.info(`Broadcaster is back live, auto-resuming: ${station.title}`);
       this.#change({ reconnectMessage: t.radio.autoResuming });
-      void this.#play(station, {
+      void this.#play(station, null, {
         onNotLive: () => this.#waitForBroadcaster(station),
         onFailure: () => this.#waitForConnection(station),
       });
     });
   }
 
-  #notLive({ id }: RadioStation): void {
-    this.#options.refresh.noteLiveStatus(id, false);
-    this.#fail(t.radio.notLive);
-  }
-
   #fail(error: string): void {
     this.#change({ ...silence, error });
     this.#options.toasts.showError(error);
+  }
+
+  /** What was pressed later comes first. */
+  #endOverruledAsk(): void {
+    if (this.#ask && this.#ask.choiceId !== this.#options.music.choiceId) this.#endAsk();
+  }
+
+  #endAsk(): void {
+    this.#ask = null;
+    if (this.#state.askedStation) this.#change({ askedStation: null });
+  }
+
+  #newDeadline(): PlaybackDeadline {
+    return new PlaybackDeadline(this.#options.clock, defaultPlaybackTimeoutBudget);
   }
 
   /** Ends whatever an earlier command still does or waits for. */

@@ -14,9 +14,10 @@ export interface Broadcast {
 export interface RadioPlaybackState extends Broadcast {
   /** Opened, played, paused, reconnected or waited for. Null while the radio is off. */
   readonly currentStation: RadioStation | null;
+  /** Pressed, and now asked whether it is live. What plays goes on meanwhile. */
+  readonly askedStation: RadioStation | null;
   readonly isPlaying: boolean;
   readonly isLoading: boolean;
-  readonly loadingStationId: number | null;
   readonly isBuffering: boolean;
   /** The last failure, in words for the person. Stays until the next station is opened. */
   readonly error: string | null;
@@ -41,7 +42,6 @@ export interface RadioState extends RadioPlaybackState {
 export const silence = {
   isPlaying: false,
   isLoading: false,
-  loadingStationId: null,
   isBuffering: false,
   reconnectAttempts: 0,
   reconnectMessage: null,
@@ -50,6 +50,7 @@ export const silence = {
 export const radioOff = {
   ...silence,
   currentStation: null,
+  askedStation: null,
   playDurationMs: 0,
   viewerCount: null,
   liveStartTime: null,
@@ -70,6 +71,11 @@ export const initialRadioState: RadioState = {
 
 export function isStationLive({ liveStatus }: Pick<RadioState, 'liveStatus'>, id: number): boolean {
   return liveStatus.get(id) ?? false;
+}
+
+/** Whether the station at an address was pressed and is on its way. */
+export function isStationLoading({ askedStation, currentStation, isLoading }: RadioState, url: string): boolean {
+  return askedStation?.url === url || (isLoading && currentStation?.url === url);
 }
 
 /** Those that broadcast, then the others; each in their stored order. */

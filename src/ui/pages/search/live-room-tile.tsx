@@ -1,20 +1,24 @@
 import PlayArrowIcon from '@mui/icons-material/PlayArrow';
 import RadioIcon from '@mui/icons-material/Radio';
 import VisibilityIcon from '@mui/icons-material/VisibilityOutlined';
-import { Box } from '@mui/material';
+import { Box, CircularProgress } from '@mui/material';
 import { formatCount } from '../../../core/formatting/count';
 import { Logger } from '../../../core/logging/logger';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { LiveRoom } from '../../../data/models/live-room';
 import { useTexts } from '../../../i18n/use-texts';
 import { radioControllerProvider } from '../../../providers/radio/radio-controller';
+import { isStationLoading } from '../../../services/radio/radio-state';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
+import { NowPlayingCoverOverlay } from '../../widgets/badges/now-playing-indicator';
 import { RadioCoverImage } from '../../widgets/images/radio-cover-image';
 import { ActionMenuButton, type ActionMenuProps, ContextMenuRegion } from '../../widgets/menus/action-menu';
 import { TrackRow } from '../../widgets/tracks/track-row';
 
 const log = new Logger('Search');
+
+const COVER_SIZE = 48;
 
 /** A live room that was found: a press plays it, its menu makes it a station. */
 export function LiveRoomTile({ room }: { room: LiveRoom }) {
@@ -64,18 +68,27 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
   );
 }
 
-function RoomCover({ room: { cover, face, isLive } }: { room: LiveRoom }) {
+function RoomCover({ room }: { room: LiveRoom }) {
+  const t = useTexts();
+  const { cover, face, isLive } = room;
+  const isLoading = useWatch(radioControllerProvider, (state) => isStationLoading(state, room.toRadioStation().url));
   return (
     <Box
       sx={{
-        width: 48,
-        height: 48,
+        position: 'relative',
+        width: COVER_SIZE,
+        height: COVER_SIZE,
         borderRadius: RADIUS.sm,
         overflow: 'hidden',
         filter: isLive ? 'none' : 'grayscale(1)',
       }}
     >
       <RadioCoverImage imageUrl={cover || face} variant="compact" />
+      {isLoading && (
+        <NowPlayingCoverOverlay size={COVER_SIZE} opacity={0.4}>
+          <CircularProgress aria-label={t.general.loading} color="inherit" size={24} sx={{ display: 'block' }} />
+        </NowPlayingCoverOverlay>
+      )}
     </Box>
   );
 }

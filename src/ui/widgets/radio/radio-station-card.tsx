@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import type { RadioStation } from '../../../data/models/radio-station';
 import { useTexts } from '../../../i18n/use-texts';
 import { radioControllerProvider } from '../../../providers/radio/radio-controller';
-import { isStationLive } from '../../../services/radio/radio-state';
+import { isStationLive, isStationLoading } from '../../../services/radio/radio-state';
 import { useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { EqualizerBars } from '../badges/equalizer-bars';
@@ -34,7 +34,7 @@ export function RadioStationCard({ station, onClick, coverSize, isCompact, dragH
     const isPlaying = isCurrent && state.isPlaying;
     return {
       isPlaying,
-      isLoading: isCurrent && state.isLoading,
+      isLoading: isStationLoading(state, station.url),
       isLive: isPlaying || isStationLive(state, station.id),
     };
   });
