@@ -25,13 +25,14 @@ export function useLongPress({ onLongPress, onContextMenu }: LongPressActions) {
       if (event.isPrimary && event.button === 0) press.begin(event, onLongPress);
     },
     onPointerMove: (event: PointerEvent) => press.move(event),
-    onPointerUp: () => press.end(),
+    onPointerUp: (event: PointerEvent) => press.release(event),
     onPointerCancel: () => press.end(),
     onKeyDown(event: KeyboardEvent) {
       press.isByHand = false;
-      if (event.key === ' ' && !event.repeat) press.begin({ clientX: 0, clientY: 0 }, onLongPress);
+      if (event.key === ' ' && !event.repeat)
+        press.begin({ clientX: 0, clientY: 0, timeStamp: event.timeStamp }, onLongPress);
     },
-    onKeyUp: () => press.end(),
+    onKeyUp: (event: KeyboardEvent) => press.release(event),
     onContextMenu(event: MouseEvent) {
       if (press.isByHand) event.preventDefault();
       else onContextMenu?.(event);
@@ -39,38 +40,49 @@ export function useLongPress({ onLongPress, onContextMenu }: LongPressActions) {
   };
 }
 
-interface Place {
-  readonly clientX: number;
-  readonly clientY: number;
-}
+type Start = Pick<PointerEvent, 'clientX' | 'clientY' | 'timeStamp'>;
 
 class Press {
   /** By a finger or a pen, which have no second button. */
   isByHand = false;
-  #start: Place = { clientX: 0, clientY: 0 };
+  #start: Start = { clientX: 0, clientY: 0, timeStamp: 0 };
+  /** Until the press was long enough, or is over. */
+  #onLong: (() => void) | undefined;
   #timer: ReturnType<typeof setTimeout> | undefined;
 
-  begin(place: Place, onLong: (() => void) | undefined): void {
+  begin({ clientX, clientY, timeStamp }: Start, onLong: (() => void) | undefined): void {
     this.end();
-    this.#start = place;
-    if (!onLong) return;
-    this.#timer = setTimeout(() => {
-      ignoreRelease();
-      onLong();
-    }, HOLD_MS);
+    this.#start = { clientX, clientY, timeStamp };
+    this.#onLong = onLong;
+    if (onLong) this.#timer = setTimeout(() => this.#complete(false), HOLD_MS);
   }
 
-  move({ clientX, clientY }: Place): void {
+  move({ clientX, clientY }: Start): void {
     if (Math.hypot(clientX - this.#start.clientX, clientY - this.#start.clientY) > MAXIMUM_MOVE) this.end();
+  }
+
+  /** On a busy machine the timer is late. The events tell when they happened. */
+  release({ timeStamp }: Pick<Start, 'timeStamp'>): void {
+    if (timeStamp - this.#start.timeStamp >= HOLD_MS) this.#complete(true);
+    else this.end();
   }
 
   end(): void {
     clearTimeout(this.#timer);
+    this.#onLong = undefined;
+  }
+
+  #complete(isReleased: boolean): void {
+    const onLong = this.#onLong;
+    this.end();
+    if (!onLong) return;
+    ignoreRelease(isReleased);
+    onLong();
   }
 }
 
 /** The release is no click: neither on what was pressed, nor on the sheet that lies there by now. */
-function ignoreRelease(): void {
+function ignoreRelease(isReleased: boolean): void {
   const abort = new AbortController();
   const options = { capture: true, signal: abort.signal };
   const ignore = (event: Event) => {
@@ -83,5 +95,6 @@ function ignoreRelease(): void {
   window.addEventListener('click', ignore, options);
   window.addEventListener('keyup', ignore, options);
   window.addEventListener('pointerdown', () => abort.abort(), options);
-  for (const release of ['pointerup', 'pointercancel', 'keyup']) window.addEventListener(release, end, options);
+  if (isReleased) end();
+  else for (const release of ['pointerup', 'pointercancel', 'keyup']) window.addEventListener(release, end, options);
 }

@@ -41,9 +41,11 @@ const row = () => document.querySelector('[data-row]') as HTMLElement;
 const menus = () => document.querySelectorAll('[role=menu]').length;
 const pass = (ms: number) => act(() => vi.advanceTimersByTimeAsync(ms));
 
-function send(type: string, init: PointerEventInit = {}, target: Element = row()): void {
+function send(type: string, init: PointerEventInit = {}, target: Element = row(), atMs?: number): void {
   const Kind = type.startsWith('key') ? KeyboardEvent : PointerEvent;
-  act(() => void target.dispatchEvent(new Kind(type, { bubbles: true, cancelable: true, isPrimary: true, ...init })));
+  const event = new Kind(type, { bubbles: true, cancelable: true, isPrimary: true, ...init });
+  if (atMs !== undefined) Object.defineProperty(event, 'timeStamp', { value: atMs });
+  act(() => void target.dispatchEvent(event));
 }
 
 it('opens one menu on a long press by finger, though the browser asks for another', async () => {
@@ -87,3 +89,22 @@ it('takes a scrolling finger for no press, and the space bar for one when it is 
   await pass(600);
   expect([onLongPress.mock.calls.length, menus()]).toEqual([1, 0]);
 });
+
+it.each([
+  { how: 'by mouse', down: 'pointerdown', up: 'pointerup', init: { pointerType: 'mouse' } },
+  { how: 'with the space bar', down: 'keydown', up: 'keyup', init: { key: ' ' } },
+])(
+  'tells a long press from a click $how by the time of the events, when the timer is late',
+  async ({ down, up, init }) => {
+    show(onLongPress);
+    const press = (heldMs: number) => {
+      send(down, init, row(), 1000);
+      send(up, init, row(), 1000 + heldMs);
+      send('click');
+      return [onLongPress.mock.calls.length, onClick.mock.calls.length];
+    };
+    expect(press(700)).toEqual([1, 0]);
+    await pass(1000);
+    expect(press(200)).toEqual([1, 1]);
+  },
+);
