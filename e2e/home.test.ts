@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 import { drawFinger } from './tools/steps/draw-finger';
+import { goTo } from './tools/steps/go-to';
 
 const BILIBILI_CHART = '/x/web-interface/ranking/v2';
 
@@ -43,7 +44,11 @@ it('opens on the home page without waiting for a chart, and nothing moves when i
     .getByRole('region', { name: 'Now playing' })
     .getByText(/Late Night Piano Radio/)
     .waitFor();
-  await nowPlaying.getByRole('img', { name: 'Play' }).click();
+  await goTo(page, 'Queue');
+  await page.getByRole('button', { name: /^Queue is at #/ }).waitFor();
+  await page.locator('.queue-row [data-mark=place]').waitFor();
+  await goTo(page, 'Home');
+  await rowsOf(section(page, 'Continue Listening')).getByRole('img', { name: 'Play' }).click();
   await nowPlaying.getByRole('img', { name: 'Pause' }).waitFor();
   await page.getByRole('region', { name: 'Now playing' }).getByText(title).waitFor();
 });

@@ -7,6 +7,7 @@ export const home: Texts['home'] = {
   createPlaylist: 'Create Playlist',
   recentlyPlayed: 'Recently Played',
   nowPlaying: 'Now Playing',
+  continueListening: 'Continue Listening',
   upNext: 'Up Next',
   viewQueue: 'View Queue',
   radio: 'Radio',

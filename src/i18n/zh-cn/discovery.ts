@@ -7,6 +7,7 @@ export const home = {
   createPlaylist: '创建歌单',
   recentlyPlayed: '最近播放',
   nowPlaying: '正在播放',
+  continueListening: '继续聆听',
   upNext: '接下来播放',
   viewQueue: '查看队列',
   radio: '电台',

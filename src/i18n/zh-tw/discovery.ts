@@ -7,6 +7,7 @@ export const home: Texts['home'] = {
   createPlaylist: '建立歌單',
   recentlyPlayed: '最近播放',
   nowPlaying: '正在播放',
+  continueListening: '繼續聆聽',
   upNext: '接下來播放',
   viewQueue: '查看佇列',
   radio: '電台',

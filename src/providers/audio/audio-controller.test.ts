@@ -3,9 +3,10 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { ManualClock } from '../../../testing/manual-clock';
 import { SimulatedEngine } from '../../../testing/simulated-engine';
 import { openTestPlatform } from '../../../testing/test-platform';
-import { testTracks } from '../../../testing/test-player';
+import { testTrack, testTracks } from '../../../testing/test-player';
 import { databaseProvider } from '../../data/database/database-provider';
 import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
+import type { AudioStreamRequest } from '../../data/sources/capabilities';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
@@ -13,12 +14,22 @@ import { SilentAudioSession } from '../../services/audio/back-ends/audio-session
 import { NativePlayerAudioService } from '../../services/audio/back-ends/page/native-player-audio-service';
 import { Container, overrideWithValue } from '../../state/container';
 import { fileExistsCacheProvider } from '../download/file-exists-cache';
+import { showRadioPlaybackUiProvider } from '../radio/radio-playback-ui';
 import { audioControllerProvider, queueStateProvider } from './audio-controller';
-import { currentTrackProvider, queueControlStateProvider, upcomingTracksProvider } from './player-selectors';
+import {
+  currentTrackProvider,
+  heldTrackProvider,
+  isQueueTrackHeldProvider,
+  queueControlStateProvider,
+  upcomingTracksProvider,
+} from './player-selectors';
 
 const source = {
   sourceId: 'youtube',
-  getAudioStream: async () => ({ url: 'stream', streamType: 'audioOnly', expiryMs: 3_600_000 }),
+  getAudioStream: async ({ id }: AudioStreamRequest) => {
+    if (id === 'removed') throw new Error('Video unavailable');
+    return { url: 'stream', streamType: 'audioOnly', expiryMs: 3_600_000 };
+  },
 };
 
 async function openContainer() {
@@ -39,6 +50,28 @@ async function openContainer() {
   await container.read(databaseProvider.future);
   return { container, clock, platform, controller: container.read(audioControllerProvider.notifier) };
 }
+
+it('says of no track that it plays but of the one that the player holds', async () => {
+  const { container, clock, controller } = await openContainer();
+  const held = () => [container.read(heldTrackProvider)?.title, container.read(isQueueTrackHeldProvider)];
+  const untilHeld = (...expected: ReturnType<typeof held>) =>
+    vi.waitFor(async () => {
+      await clock.advance(100);
+      expect(held()).toEqual(expected);
+    });
+  const radio = container.read(showRadioPlaybackUiProvider.notifier);
+  await controller.addAllToQueue([testTrack('a'), testTrack('removed')]);
+  void controller.playAt(0);
+  await untilHeld('a', true);
+  radio.show(true);
+  expect(held()).toEqual([undefined, false]);
+  radio.show(false);
+  void controller.playTemporary(testTrack('b'));
+  await untilHeld('b', false);
+  void controller.playAt(1);
+  await untilHeld(undefined, false);
+  expect(container.read(currentTrackProvider)?.title).toBe('removed');
+});
 
 it('tells views only of what they show', async () => {
   const { container, clock, controller } = await openContainer();

@@ -1,4 +1,7 @@
+import { isSameTrack } from '../../data/models/same-track';
+import { hasTrackFailed } from '../../services/audio/player-state';
 import { provider } from '../../state/provider';
+import { showRadioPlaybackUiProvider } from '../radio/radio-playback-ui';
 import { audioControllerProvider, queueStateProvider } from './audio-controller';
 
 // The player's state changes many times a second. Each of these changes only with what it names.
@@ -6,6 +9,21 @@ import { audioControllerProvider, queueStateProvider } from './audio-controller'
 export const currentTrackProvider = provider('currentTrack', (ref) =>
   ref.watch(audioControllerProvider, (state) => state.playingTrack),
 );
+
+/**
+ * What "now playing" may be said of: it sounds, is paused or on its way. Null while a station has the player, and after
+ * a failure, though the track still shows as the one to return to.
+ */
+export const heldTrackProvider = provider('heldTrack', (ref) => {
+  const track = ref.watch(audioControllerProvider, (state) => (hasTrackFailed(state) ? null : state.playingTrack));
+  return ref.watch(showRadioPlaybackUiProvider) ? null : track;
+});
+
+/** Otherwise the queue's current row is only the place where the queue goes on. */
+export const isQueueTrackHeldProvider = provider('isQueueTrackHeld', (ref) => {
+  const held = ref.watch(heldTrackProvider);
+  return ref.watch(queueStateProvider, ({ queueTrack }) => !!held && !!queueTrack && isSameTrack(held, queueTrack));
+});
 
 export const playbackSpeedProvider = provider('playbackSpeed', (ref) =>
   ref.watch(audioControllerProvider, (state) => state.speed),

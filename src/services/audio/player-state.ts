@@ -68,6 +68,11 @@ export const initialPlayerState: PlayerState = {
   currentAudioDevice: null,
 };
 
+/** The track can't be played. Other failures leave the back end with something to play. */
+export function hasTrackFailed({ error, processingState }: PlayerState): boolean {
+  return error !== null && processingState === 'idle';
+}
+
 /** What the service says of the track, until the back end knows better. 0 when nobody does. */
 export function expectedDurationMs({ durationMs, playingTrack }: PlayerState): number {
   return durationMs ?? playingTrack?.durationMs ?? 0;

@@ -4,7 +4,7 @@ import { ButtonBase } from '@mui/material';
 import { alpha } from '@mui/material/styles';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { currentTrackProvider } from '../../../providers/audio/player-selectors';
+import { currentTrackProvider, heldTrackProvider } from '../../../providers/audio/player-selectors';
 import { showRadioPlaybackUiProvider } from '../../../providers/radio/radio-playback-ui';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
@@ -13,11 +13,12 @@ import { TrackThumbnail } from '../../widgets/images/track-thumbnail';
 import { HomeSection } from './home-section';
 import { TrackLines } from './track-lines';
 
-/** The music's track. A press plays or pauses it, or comes back to it from the radio. */
+/** The music's track. A press plays or pauses it, or comes back to it from the radio or after a failure. */
 export function NowPlayingSection() {
   const t = useTexts();
   const container = useContainer();
   const track = useWatch(currentTrackProvider);
+  const isHeld = useWatch(heldTrackProvider, (held) => held !== null);
   const hasStation = useWatch(showRadioPlaybackUiProvider);
   const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying) && !hasStation;
   if (!track) return null;
@@ -28,7 +29,7 @@ export function NowPlayingSection() {
   };
   const Icon = isPlaying ? PauseIcon : PlayIcon;
   return (
-    <HomeSection title={t.home.nowPlaying}>
+    <HomeSection title={isHeld ? t.home.nowPlaying : t.home.continueListening}>
       <ButtonBase
         {...rowFocus}
         onClick={() => void press()}

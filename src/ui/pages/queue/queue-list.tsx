@@ -20,6 +20,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
 import { playbackSettingsProvider } from '../../../providers/audio/playback-settings';
+import { isQueueTrackHeldProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
@@ -43,6 +44,8 @@ export interface QueueListProps {
 export function QueueList({ scroller, onScroll }: QueueListProps) {
   const controller = useContainer().read(audioControllerProvider.notifier);
   const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
+  const currentMark = useWatch(isQueueTrackHeldProvider) ? 'playing' : 'place';
+  const markOf = (index: number) => (index === currentIndex ? currentMark : undefined);
   const frame = useRef<HTMLElement>(null);
   const opening = useOpeningPlace(frame);
   const [drag, setDrag] = useState<Drag | null>(null);
@@ -97,7 +100,7 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
             // The arrow keys find the next row there.
             increaseViewportBy={ROW_HEIGHT}
             itemContent={(index, track) => (
-              <QueueRow track={track} index={index} isCurrent={index === currentIndex} drop={dropSide(index, drag)} />
+              <QueueRow track={track} index={index} mark={markOf(index)} drop={dropSide(index, drag)} />
             )}
             components={isMixMode ? { Footer: MixFooter } : {}}
           />
@@ -115,7 +118,7 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
                 boxShadow: 8,
               }}
             >
-              <QueuedTrack track={dragged} isCurrent={drag.from === currentIndex} />
+              <QueuedTrack track={dragged} mark={markOf(drag.from)} />
             </Box>
           )}
         </DragOverlay>

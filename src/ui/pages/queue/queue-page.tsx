@@ -1,5 +1,6 @@
 import DeleteOutlinedIcon from '@mui/icons-material/DeleteOutlined';
 import PlayCircleIcon from '@mui/icons-material/PlayCircle';
+import PlayCircleOutlinedIcon from '@mui/icons-material/PlayCircleOutlined';
 import QueueMusicIcon from '@mui/icons-material/QueueMusic';
 import SearchIcon from '@mui/icons-material/Search';
 import ShuffleIcon from '@mui/icons-material/Shuffle';
@@ -10,6 +11,7 @@ import { alpha } from '@mui/material/styles';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
+import { isQueueTrackHeldProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
 import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
@@ -85,7 +87,12 @@ function CurrentPlace({ showRow }: Pick<QueueScrolling, 'showRow'>) {
     length: queue.length,
     index: currentIndex ?? -1,
   }));
+  const isHeld = useWatch(isQueueTrackHeldProvider);
   if (index < 0 || index >= length) return null;
+  const place = { index: index + 1 };
+  const [Icon, color, text] = isHeld
+    ? ([PlayCircleIcon, 'primary', t.queue.nowPlaying(place)] as const)
+    : ([PlayCircleOutlinedIcon, 'textSecondary', t.queue.place(place)] as const);
   return (
     <ButtonBase
       onClick={() => showRow(index)}
@@ -98,9 +105,9 @@ function CurrentPlace({ showRow }: Pick<QueueScrolling, 'showRow'>) {
         bgcolor: alpha(palette.primaryContainer, 0.3),
       })}
     >
-      <PlayCircleIcon color="primary" sx={{ fontSize: 16 }} />
-      <Typography variant="caption" color="primary">
-        {t.queue.nowPlaying({ index: index + 1 })}
+      <Typography variant="caption" color={color} sx={{ display: 'flex', alignItems: 'center', gap: 1 }}>
+        <Icon sx={{ fontSize: 16 }} />
+        {text}
       </Typography>
       <Typography variant="caption" color="textSecondary" sx={{ ml: 'auto' }}>
         {t.queue.totalCount({ n: length })}

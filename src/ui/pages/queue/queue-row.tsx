@@ -24,6 +24,7 @@ export const queueRowStyles = {
     borderRadius: RADIUS.lg,
     '@media (hover: hover)': { '&:hover': { bgcolor: 'action.hover' } },
   },
+  '& .queue-row:has([data-mark=place])': { bgcolor: 'action.selected' },
   '& .queue-row-remove': { width: 40, height: 40, color: 'outline' },
   '& .queue-row-play': { flex: 1, minWidth: 0, height: 1, borderRadius: 'inherit' },
   '& .queue-row-track': {
@@ -44,7 +45,7 @@ export const queueRowStyles = {
       ...cutAtItsEnd,
     },
     '& .time': { typography: 'caption', color: 'text.secondary', fontVariantNumeric: 'tabular-nums' },
-    '&[data-current] .title': { color: 'primary.main', fontWeight: 600 },
+    '&[data-mark=playing] .title': { color: 'primary.main', fontWeight: 600 },
     // As in other lists, the eye has less far to go.
     [`@media (min-width: ${WINDOW_CLASS_MIN_WIDTH.large}px)`]: {
       // Artists stand in a column, whatever the times are.
@@ -70,13 +71,14 @@ export const queueRowStyles = {
 export interface QueueRowProps {
   readonly track: Track;
   readonly index: number;
-  readonly isCurrent: boolean;
+  /** On the current row: whether the player holds its track, or it is only where the queue goes on. */
+  readonly mark: 'playing' | 'place' | undefined;
   /** The side on which a dragged row would be put down. */
   readonly drop: 'above' | 'below' | undefined;
 }
 
 /** Plays on a press, moves when it is held, and can be taken out. */
-export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }: QueueRowProps) {
+export const QueueRow = memo(function QueueRow({ track, index, mark, drop }: QueueRowProps) {
   const t = useTexts();
   const controller = useContainer().read(audioControllerProvider.notifier);
   const { setNodeRef, setActivatorNodeRef, attributes, listeners, isDragging } = useDraggable({ id: index });
@@ -88,10 +90,10 @@ export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }
         {...rowFocus}
         className="queue-row-play"
         aria-describedby={attributes['aria-describedby']}
-        aria-current={isCurrent || undefined}
+        aria-current={mark && true}
         onClick={() => void controller.playAt(index)}
       >
-        <QueuedTrack track={track} isCurrent={isCurrent} />
+        <QueuedTrack track={track} mark={mark} />
       </ButtonBase>
       <IconButton
         className="queue-row-remove"
@@ -105,11 +107,11 @@ export const QueueRow = memo(function QueueRow({ track, index, isCurrent, drop }
   );
 });
 
-export function QueuedTrack({ track, isCurrent }: Pick<QueueRowProps, 'track' | 'isCurrent'>) {
+export function QueuedTrack({ track, mark }: Pick<QueueRowProps, 'track' | 'mark'>) {
   const t = useTexts();
   return (
-    <span className="queue-row-track" data-current={isCurrent || undefined}>
-      <TrackThumbnail track={track} isPlaying={isCurrent} />
+    <span className="queue-row-track" data-mark={mark}>
+      <TrackThumbnail track={track} isPlaying={mark === 'playing'} />
       <span className="texts">
         <span className="title">{track.title}</span>
         <span className="artist">{track.artist ?? t.general.unknownArtist}</span>

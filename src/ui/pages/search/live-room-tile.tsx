@@ -27,7 +27,10 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
   const radio = container.read(radioControllerProvider.notifier);
   const toasts = container.read(toastServiceProvider);
   const { roomId, isLive, uname } = room;
-  const isCurrent = useWatch(radioControllerProvider, ({ currentStation }) => currentStation?.sourceId === `${roomId}`);
+  const isHeld = useWatch(
+    radioControllerProvider,
+    ({ currentStation, error }) => currentStation?.sourceId === `${roomId}` && error === null,
+  );
   const title = room.title || t.searchPage.liveRoom.userRoom({ name: uname });
 
   const open = () => {
@@ -59,7 +62,7 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
           facts={<RoomFacts room={room} />}
           durationMs={null}
           actions={<ActionMenuButton {...menu} />}
-          isPlaying={isCurrent}
+          isPlaying={isHeld}
           hidesPlayHint={!isLive}
           onClick={open}
         />

@@ -10,6 +10,8 @@ export interface PanelProps {
 }
 
 export interface PanelFrameProps extends PanelProps {
+  /** Whether what the panel tells of can be said to play. */
+  readonly isHeld: boolean;
   /** Buttons with icons of 20 pixels, at the header's far end. */
   readonly actions?: ReactNode;
   /** Gets the height below the header, and scrolls by itself. */
@@ -17,7 +19,7 @@ export interface PanelFrameProps extends PanelProps {
 }
 
 /** The header of the detail panel, above whatever it shows. */
-export function PanelFrame({ onCollapse, actions, children }: PanelFrameProps) {
+export function PanelFrame({ isHeld, onCollapse, actions, children }: PanelFrameProps) {
   const t = useTexts();
   return (
     <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
@@ -37,7 +39,7 @@ export function PanelFrame({ onCollapse, actions, children }: PanelFrameProps) {
           noWrap
           sx={{ flex: 1, ml: 0.5, fontWeight: 600, letterSpacing: 0.5 }}
         >
-          {t.trackDetail.nowPlaying}
+          {isHeld ? t.trackDetail.nowPlaying : t.trackDetail.details}
         </Typography>
         {actions}
       </Box>
