@@ -18,6 +18,7 @@ export default defineConfig({
         main: 'host/main.ts',
         'job-thread': 'host/jobs/job-thread.ts',
         'audio-process': 'host/audio-engine/engine-process.ts',
+        'keyring-process': 'host/storage/keyring-process.ts',
       },
       output: { entryFileNames: '[name].js' },
     },

@@ -1,7 +1,8 @@
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
+import { type AddressInfo, createServer as createSilentServer } from 'node:net';
 import { dirname, join } from 'node:path';
 import type { BrowserContext } from 'playwright-core';
 import { afterEach, beforeEach, expect, it } from 'vitest';
@@ -121,6 +122,20 @@ it('ends on a signal and leaves no process behind', async () => {
   qor.process.kill('SIGTERM');
   expect(await qor.ended).toBe(0);
   expect(processesWith(folder)).toEqual([]);
+});
+
+it.runIf(process.platform === 'linux')('ends on a signal also while it waits for the keyring', async () => {
+  const socket = join(folder, 'silent');
+  const keyring = createSilentServer().listen(socket);
+  const qor = start(['--no-window'], { DBUS_SESSION_BUS_ADDRESS: `unix:path=${socket}` });
+  const { host } = await connectAsPage(await printedAddress(qor));
+  const asked = once(keyring, 'connection');
+  host.secrets.write('login', 'abc').catch(() => {});
+  await asked;
+  qor.process.kill('SIGTERM');
+  expect(await qor.ended).toBe(0);
+  expect(processesWith(folder)).toEqual([]);
+  keyring.close();
 });
 
 it('starts once for each data folder, also after it was killed', async () => {

@@ -50,6 +50,7 @@ export async function runHost(
     return;
   }
 
+  const keyring = new SystemKeyring(built('host/keyring-process.js'), folders.data);
   const machine = new Machine({
     folders,
     systemName: process.platform,
@@ -59,7 +60,7 @@ export async function runHost(
     jobThreadFile: built('host/job-thread.js'),
     rewriteUrl,
     lookUpHost,
-    keyring: new SystemKeyring(folders.data),
+    keyring,
   });
   const server = await HostServer.start({
     machine,
@@ -88,6 +89,7 @@ export async function runHost(
   await window?.close();
   await server.close();
   await machine.loginBrowsers.closeAll();
+  keyring.close();
   instance.close();
 }
 

@@ -75,7 +75,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
       new StreamResolutionService({
         database: db,
         sources: new SourceManager([service]),
-        auth: new SourceAuthContext(settings, async () => null),
+        auth: new SourceAuthContext(settings, async () => null, clock),
         files: platform.files,
         clock,
       }),

@@ -1,7 +1,10 @@
+import { fork } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { readFile, rename, rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
 import type { Warn } from '../system/warnings';
+import type { KeyringAnswer, KeyringRequest } from './keyring-process';
 import { writeWhole } from './write-whole';
 
 const KEY_BYTES = 32;
@@ -17,17 +20,21 @@ export interface KeyStore {
 
 /** The system's keyring: unlocked by the person's login, or by the prompt that a read of a locked one shows. */
 export class SystemKeyring implements KeyStore {
+  readonly #processFile: URL;
   readonly #account: string;
+  readonly #closing = new AbortController();
   #failure: unknown = null;
 
-  constructor(account: string) {
+  /** `processFile` is the built file that talks to the keyring. */
+  constructor(processFile: URL, account: string) {
+    this.#processFile = processFile;
     this.#account = account;
   }
 
   async read(): Promise<Buffer | null> {
     if (this.#failure && (await isLocked())) throw this.#failure;
     try {
-      const stored = await (await this.#entry()).getPassword();
+      const stored = await this.#ask();
       return stored ? Buffer.from(stored, 'base64') : null;
     } catch (error) {
       this.#failure = error;
@@ -36,23 +43,36 @@ export class SystemKeyring implements KeyStore {
   }
 
   async write(key: Buffer): Promise<void> {
-    await (await this.#entry()).setPassword(key.toString('base64'));
+    await this.#ask(key.toString('base64'));
   }
 
-  async #entry() {
-    const { AsyncEntry } = await loadKeyring();
-    // Without a Secret Service, Linux would offer the kernel's keyring, which forgets everything at a restart.
-    return new AsyncEntry(SERVICE, this.#account, { linux: { store: 'secret-service' } });
+  /** Waits no longer for who has not answered the prompt. */
+  close(): void {
+    this.#closing.abort();
+  }
+
+  /** For the key, or to store one. */
+  #ask(password?: string): Promise<string | null> {
+    const request: KeyringRequest = { service: SERVICE, account: this.#account, ...(password && { password }) };
+    const child = fork(fileURLToPath(this.#processFile), { signal: this.#closing.signal });
+    return new Promise((resolve, reject) => {
+      child.once('message', (answer: KeyringAnswer) => {
+        if ('error' in answer) reject(Object.assign(new Error(answer.error.message), answer.error));
+        else resolve(answer.password);
+        child.disconnect();
+      });
+      child.once('disconnect', () => reject(new Error('The keyring gave no answer')));
+      child.on('error', reject);
+      child.send(request);
+    });
   }
 }
-
-const loadKeyring = () => import('@napi-rs/keyring');
 
 /** Looks without a prompt, which nobody who has closed it wants again at each request. */
 async function isLocked(): Promise<boolean> {
   // macOS shows one at every look, so its first answer holds until the next start. Windows has none.
   if (process.platform !== 'linux') return process.platform === 'darwin';
-  const { findCredentialsAsync } = await loadKeyring();
+  const { findCredentialsAsync } = await import('@napi-rs/keyring');
   return findCredentialsAsync(SERVICE).then(
     () => false,
     () => true,

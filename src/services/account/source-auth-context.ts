@@ -1,42 +1,78 @@
 import { type SettingsRepository, settingsRepositoryProvider } from '../../data/repositories/settings-repository';
 import type { RequestHeaders, SourceId } from '../../data/sources/capabilities';
+import type { Clock } from '../../platform/clock';
+import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
+
+/** More than an open keyring takes on a busy machine. */
+const PLAYING_WAITS_MS = 3000;
 
 /** The headers that carry the login to a service, or null without one. */
 export type LoadAccountHeaders = (sourceType: SourceId) => Promise<RequestHeaders | null>;
 
 /**
- * Decides when requests to a service's API carry the person's login. It keeps no credentials and remembers
- * nothing, so a change of settings or a logout counts from the next request on.
+ * Decides when requests to a service's API carry the person's login. It keeps no credentials, so a change of settings
+ * or a logout counts from the next request on.
  */
 export class SourceAuthContext {
   readonly #settings: SettingsRepository;
   readonly #loadAccountHeaders: LoadAccountHeaders;
+  readonly #clock: Clock;
+  /** The services whose login was not there in time. */
+  readonly #late = new Set<SourceId>();
 
-  constructor(settings: SettingsRepository, loadAccountHeaders: LoadAccountHeaders) {
+  constructor(settings: SettingsRepository, loadAccountHeaders: LoadAccountHeaders, clock: Clock) {
     this.#settings = settings;
     this.#loadAccountHeaders = loadAccountHeaders;
+    this.#clock = clock;
   }
 
-  /** For resolving streams and reading details: only when the settings let playback use the login. */
+  /**
+   * For resolving streams and reading details: only when the settings let playback use the login. Goes without one that
+   * is not there in time, for the keyring's prompt may stay open for long.
+   */
   async authForPlay(sourceType: SourceId): Promise<RequestHeaders | null> {
-    const settings = await this.#settings.get();
-    return settings.useAuthForPlay(sourceType) ? this.#loadAccountHeaders(sourceType) : null;
+    return (await this.#mayPlayWithLogin(sourceType)) ? this.#loadInTime(sourceType) : null;
+  }
+
+  /** As for playing, but waits for the login: what is downloaded without it would stay as it is. */
+  async authForDownload(sourceType: SourceId): Promise<RequestHeaders | null> {
+    return (await this.#mayPlayWithLogin(sourceType)) ? this.#loadAccountHeaders(sourceType) : null;
   }
 
   /** For an import or a refresh, which say themselves whether they use the login. */
   async playlistImportAuth(sourceType: SourceId, useAuth: boolean): Promise<RequestHeaders | null> {
     return useAuth ? this.#loadAccountHeaders(sourceType) : null;
   }
+
+  async #mayPlayWithLogin(sourceType: SourceId): Promise<boolean> {
+    return (await this.#settings.get()).useAuthForPlay(sourceType);
+  }
+
+  async #loadInTime(sourceType: SourceId): Promise<RequestHeaders | null> {
+    if (this.#late.has(sourceType)) return null;
+    return new Promise((resolve, reject) => {
+      const timer = this.#clock.after(PLAYING_WAITS_MS, () => {
+        this.#late.add(sourceType);
+        resolve(null);
+      });
+      this.#loadAccountHeaders(sourceType)
+        .then(resolve, reject)
+        .finally(() => {
+          timer.cancel();
+          this.#late.delete(sourceType);
+        });
+    });
+  }
 }
 
-export const sourceAuthContextProvider = provider(
-  'sourceAuthContext',
-  (ref) =>
-    new SourceAuthContext(ref.watch(settingsRepositoryProvider), async (sourceType) => {
-      // The first screen needs the player, but no login.
-      const { accountServicesProvider } = await import('./account-services');
-      const service = ref.read(accountServicesProvider).find(({ platform }) => platform === sourceType);
-      return service?.getAuthHeaders() ?? null;
-    }),
-);
+export const sourceAuthContextProvider = provider('sourceAuthContext', (ref) => {
+  const loadAccountHeaders = async (sourceType: SourceId) => {
+    // The first screen needs the player, but no login.
+    const { accountServicesProvider } = await import('./account-services');
+    const service = ref.read(accountServicesProvider).find(({ platform }) => platform === sourceType);
+    return service?.getAuthHeaders() ?? null;
+  };
+  const { clock } = ref.watch(platformProvider);
+  return new SourceAuthContext(ref.watch(settingsRepositoryProvider), loadAccountHeaders, clock);
+});

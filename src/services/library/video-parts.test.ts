@@ -46,7 +46,7 @@ async function openRoads() {
   const streams = new StreamResolutionService({
     database: db,
     sources: new SourceManager([source]),
-    auth: new SourceAuthContext(new SettingsRepository(db), async () => null),
+    auth: new SourceAuthContext(new SettingsRepository(db), async () => null, clock),
     files: platform.files,
     clock,
   });

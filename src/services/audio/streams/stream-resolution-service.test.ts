@@ -20,7 +20,7 @@ async function openResolution(
 ) {
   const { db, clock, platform } = await openTestDatabase();
   const requests: AudioStreamRequest[] = [];
-  const login: { headers: RequestHeaders | null } = { headers: null };
+  const login: { headers: RequestHeaders | null | Promise<RequestHeaders> } = { headers: null };
   const source = {
     sourceId: 'netease',
     async getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult> {
@@ -34,7 +34,7 @@ async function openResolution(
   const service = new StreamResolutionService({
     database: db,
     sources: new SourceManager([source]),
-    auth: new SourceAuthContext(settings, async () => login.headers),
+    auth: new SourceAuthContext(settings, async () => login.headers, clock),
     files: platform.files,
     clock,
   });
@@ -71,6 +71,31 @@ it('asks once for a stream, until something that it depends on has changed', asy
   await resolve();
   await service.resolvePrimary(song(), false, 'download');
   expect(requests).toHaveLength(7);
+});
+
+it('plays without a login that a prompt of the keyring holds back, but downloads nothing before it comes', async () => {
+  const { service, clock, login, requests } = await openResolution();
+  const headers = { Cookie: 'MUSIC_U=1' };
+  let unlock = () => {};
+  login.headers = new Promise((resolve) => {
+    unlock = () => resolve(headers);
+  });
+  const play = (sourceId: string) => service.resolvePrimary(song({ sourceId }), false, 'playback');
+  const download = service.resolvePrimary(song({ sourceId: 'download' }), false, 'download');
+  const first = play('first');
+  await vi.waitUntil(() => clock.pending > 0);
+  await clock.advance(3000);
+  await first;
+  await play('second');
+  unlock();
+  await download;
+  await play('first');
+  expect(requests.map(({ id, authHeaders }) => [id, authHeaders])).toEqual([
+    ['first', null],
+    ['second', null],
+    ['download', headers],
+    ['first', headers],
+  ]);
 });
 
 it.each<[order: StreamType[], forDownload: StreamType[]]>([

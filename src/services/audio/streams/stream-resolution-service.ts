@@ -63,7 +63,7 @@ export interface DownloadPathsChangedEvent {
 export interface StreamResolutionOptions {
   readonly database: Database;
   readonly sources: SourceManager;
-  readonly auth: Pick<SourceAuthContext, 'authForPlay'>;
+  readonly auth: Pick<SourceAuthContext, 'authForDownload' | 'authForPlay'>;
   readonly files: Files;
   readonly clock: Clock;
 }
@@ -121,7 +121,7 @@ export class StreamResolutionService {
     this.#cache.forget(track);
     const source = this.#source(track.sourceType);
     log.debug(`Resolving fallback stream for ${track.groupKey}`);
-    const request = await this.#request(track, failedUrl);
+    const request = await this.#request(track, 'playback', failedUrl);
     const startMs = this.#options.clock.elapsedMs();
     const stream = await fetchAlternativeAudioStreamWithQualityFallback(request, source);
     const tookMs = Math.round(this.#options.clock.elapsedMs() - startMs);
@@ -172,7 +172,7 @@ export class StreamResolutionService {
       log.debug(`Using local file for ${track.groupKey}`);
       return { type: 'local', track, path };
     }
-    const request = await this.#request(track);
+    const request = await this.#request(track, purpose);
     const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
     const stream = known ?? (await this.#fetch(track, request, purpose));
@@ -207,7 +207,7 @@ export class StreamResolutionService {
       if (isRetry) throw error;
       log.warning(`Retrying stream resolution for ${track.groupKey} after ${tookMs()}ms`);
       await clock.delay(RETRY_DELAY_MS);
-      return this.#fetch(track, await this.#request(track), purpose, true);
+      return this.#fetch(track, await this.#request(track, purpose), purpose, true);
     }
   }
 
@@ -218,11 +218,16 @@ export class StreamResolutionService {
   }
 
   /** With the settings and the login of this moment. */
-  async #request(track: Track, failedUrl: string | null = null): Promise<StreamRequest> {
+  async #request(
+    track: Track,
+    purpose: StreamResolutionPurpose,
+    failedUrl: string | null = null,
+  ): Promise<StreamRequest> {
     const { sourceType, sourceId, cid, pageNum } = track;
+    const { auth } = this.#options;
     const [settings, authHeaders] = await Promise.all([
       this.#settings.get(),
-      this.#options.auth.authForPlay(sourceType),
+      purpose === 'download' ? auth.authForDownload(sourceType) : auth.authForPlay(sourceType),
     ]);
     return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl };
   }
