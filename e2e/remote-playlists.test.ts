@@ -72,6 +72,7 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
 
 it("imports an account's playlists singly, up to a failure or the closing of the sheet", async ({ qor }) => {
   const { control, requests } = qor.standIn;
+  const FOLDERS = '/x/v3/fav/folder/created/list';
   const LIST = '/x/v3/fav/resource/list';
   const asked = () => requests.filter(({ path }) => path === LIST).map(({ query }) => query.get('media_id'));
   await storeLogins(qor);
@@ -80,7 +81,11 @@ it("imports an account's playlists singly, up to a failure or the closing of the
   const row = (name: string) => page.getByRole('checkbox', { name });
   await goTo(page, 'Settings');
   await button(/^Account Management/).click();
+  control.fail[FOLDERS] = { code: -101 };
   await button('Playlists').click();
+  await page.getByText('Not logged in, please log in again').waitFor();
+  delete control.fail[FOLDERS];
+  await button('Retry').click();
 
   for (const name of ['只给自己听', '深夜循环', '默认收藏夹']) await row(name).click();
   control.playlists.bilibili.splice(1, 1);

@@ -4,6 +4,7 @@ import { liveFlv, type Sound } from '../music/audio';
 import { livePlaylist, liveSegment } from '../music/live-hls';
 import { findByWords } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
+import { isSignedIn } from './bilibili-account';
 
 interface Room extends Sound {
   readonly roomId: number;
@@ -125,12 +126,12 @@ export const bilibiliLiveRoutes: readonly Route[] = [
     method: 'GET',
     host: 'api.live.bilibili.com',
     path: '/xlive/web-ucenter/user/MedalWall',
-    answer: ({ headers, control }) => {
-      if (!headers.cookie?.includes('SESSDATA=')) return { body: { code: -101, message: '账号未登录' } };
+    answer: (request) => {
+      if (!isSignedIn(request)) return { body: { code: -101, message: '账号未登录' } };
       const medals = rooms.map((room) => ({
         target_name: room.uname,
         target_icon: face(room.uid),
-        live_status: statusOf(room, control),
+        live_status: statusOf(room, request.control),
         medal_info: { target_id: room.uid },
       }));
       const ofSomebodyWithoutRoom = { target_name: '只听不播', live_status: 0, medal_info: { target_id: 60_099 } };

@@ -37,7 +37,7 @@ import {
 
 const log = new Logger('NeteaseAccountService');
 
-const LOGIN_REQUIRED = 301;
+export const LOGIN_REQUIRED = 301;
 const QR_EXPIRED = 800;
 const QR_SCANNED = 802;
 const QR_CONFIRMED = 803;

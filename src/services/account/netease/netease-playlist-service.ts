@@ -10,7 +10,7 @@ import { t } from '../../../i18n/texts';
 import type { Http } from '../../../platform/http';
 import { formatCookies, parseCookieText } from '../cookies';
 import { NeteasePlaylistException } from '../remote-playlist-exception';
-import type { NeteaseAccountService } from './netease-account-service';
+import { LOGIN_REQUIRED, type NeteaseAccountService } from './netease-account-service';
 import { neteaseAuthInterceptor } from './netease-auth-interceptor';
 
 const MOST_PLAYLISTS = 1000;
@@ -129,6 +129,7 @@ function normalizeTrackIds(songIds: readonly string[]): string[] {
 }
 
 function ensureSuccess(answer: Answer, fallbackCode: string): Answer {
+  if (answer.code === String(LOGIN_REQUIRED)) throw notLoggedIn();
   if (answer.code !== '200') throw new NeteasePlaylistException(answer.code || fallbackCode, messageOf(answer));
   return answer;
 }
@@ -143,5 +144,5 @@ function read<S extends v.GenericSchema>(schema: S, answer: unknown): v.InferOut
 }
 
 function notLoggedIn(): NeteasePlaylistException {
-  return new NeteasePlaylistException('NOT_LOGGED_IN', 'Not logged in');
+  return new NeteasePlaylistException('NOT_LOGGED_IN', t.remote.error.notLoggedIn);
 }

@@ -1,5 +1,6 @@
 import * as v from 'valibot';
 import type { HttpClient } from '../../../core/http/http-client';
+import { HttpClientError } from '../../../core/http/http-client-error';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
@@ -140,13 +141,21 @@ export class YouTubePlaylistService {
   async #call(endpoint: string, body: object): Promise<unknown> {
     const request = { ...body, context: clientContext(YoutubeApiClient.web) };
     const options = { query: { prettyPrint: false } };
-    const response = await this.#client.postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options);
+    const response = await this.#client
+      .postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options)
+      .catch((error: unknown) => {
+        throw error instanceof HttpClientError && error.status === 401 ? notLoggedIn() : error;
+      });
     const { error, ...answer } = readJson(v.looseObject({}), response);
-    if (isLoggedOut(answer)) throw new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
+    if (isLoggedOut(answer)) throw notLoggedIn();
     if (!error) return answer;
     const code = numberAt(error, 'code')?.toString() ?? textAt(error, 'code') ?? 'UNKNOWN';
     throw new YouTubePlaylistException(code, textAt(error, 'message') ?? 'Unknown error');
   }
+}
+
+function notLoggedIn(): YouTubePlaylistException {
+  return new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
 }
 
 function brokenOff(): YouTubePlaylistException {

@@ -2,13 +2,12 @@ import { useCallback, useEffect, useState } from 'react';
 import { Logger } from '../../../core/logging/logger';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Track } from '../../../data/models/track';
-import { t } from '../../../i18n/texts';
 import { playlistCatalogProvider } from '../../../providers/library/remote-playlists';
-import { RemotePlaylistException } from '../../../services/account/remote-playlist-exception';
 import type { AccountPlaylist } from '../../../services/library/remote/catalogs/playlist-catalog';
 import { byVideo } from '../../../services/library/remote/edit-plan';
 import { markByMembership, noMarks, toggleMark, withHoldings } from '../../../services/library/remote/playlist-marks';
 import { useContainer } from '../../../state/react';
+import { accountFailureText } from './account-failure-text';
 import type { NewRemotePlaylist } from './create-remote-playlist-dialog';
 
 const log = new Logger('RemotePlaylist');
@@ -68,5 +67,5 @@ export function useRemotePlaylists(sourceType: string, tracks: readonly Track[])
 
 function failureText(error: unknown, code: string): string {
   log.error('A request about remote playlists failed', error);
-  return error instanceof RemotePlaylistException ? error.message : t.remote.error.unknown({ code });
+  return accountFailureText(error, code);
 }

@@ -15,6 +15,7 @@ import type { OpenDialog } from '../../../widgets/dialogs/dialog-host';
 import { ErrorBar, ErrorDisplay } from '../../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../../widgets/feedback/loading-placeholder';
 import { PlaylistChoiceFrame } from '../../../widgets/library/playlist-choice';
+import { accountFailureText } from '../../../widgets/remote/account-failure-text';
 import { AccountPlaylistRow } from '../../../widgets/remote/account-playlist-row';
 import { type AccountImportStep, useAccountImport } from './use-account-import';
 
@@ -42,7 +43,7 @@ function Content(props: ContentProps) {
   const playlists = useWatch(provider);
   if (playlists.status === 'loading') return <LoadingPlaceholder />;
   if (playlists.status === 'error') {
-    const message = t.remote.error.unknown({ code: 'LOAD' });
+    const message = accountFailureText(playlists.error, 'LOAD');
     return <ErrorDisplay type="general" message={message} onRetry={() => container.invalidate(provider)} />;
   }
   if (playlists.value.length === 0)

@@ -18,6 +18,7 @@ import { ErrorDisplay } from '../../../widgets/feedback/error-display';
 import { LoadingPlaceholder } from '../../../widgets/feedback/loading-placeholder';
 import { moveRowFocus, rowFocus } from '../../../widgets/gestures/row-focus';
 import { AvatarImage } from '../../../widgets/images/avatar-image';
+import { accountFailureText } from '../../../widgets/remote/account-failure-text';
 
 const log = new Logger('AccountRadioImport');
 
@@ -39,7 +40,7 @@ function Content({ onImported }: { onImported: () => void }) {
   if (rooms.status === 'loading') return <LoadingPlaceholder />;
   if (rooms.status === 'error') {
     const retry = () => container.invalidate(radioImportCandidatesProvider);
-    return <ErrorDisplay type="general" message={t.remote.error.unknown({ code: 'LOAD' })} onRetry={retry} />;
+    return <ErrorDisplay type="general" message={accountFailureText(rooms.error, 'LOAD')} onRetry={retry} />;
   }
   if (rooms.value.length === 0)
     return <ErrorDisplay type="empty" icon={RadioIcon} title={t.account.noRadioStations} message="" />;

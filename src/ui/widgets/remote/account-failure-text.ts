@@ -1,0 +1,10 @@
+import { isSourceFailure } from '../../../core/errors/source-failure';
+import { t } from '../../../i18n/texts';
+import { RemotePlaylistException } from '../../../services/account/remote-playlist-exception';
+
+/** Why a service gave nothing of the account's. `code` names the request, where there are no words for the failure. */
+export function accountFailureText(error: unknown, code: string): string {
+  if (error instanceof RemotePlaylistException) return error.message;
+  const isLoggedOut = isSourceFailure(error) && error.kind === 'loginRequired';
+  return isLoggedOut ? t.remote.error.notLoggedIn : t.remote.error.unknown({ code });
+}
