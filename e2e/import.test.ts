@@ -4,7 +4,7 @@ import { songs } from '../stand-in/music/songs';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
 
-it('imports a Spotify list with its corrections, and a Bilibili folder that it keeps in step', async ({ qor }) => {
+it('imports a Spotify list with its corrections, a Bilibili folder that stays in step, and a Mix', async ({ qor }) => {
   const page = await qor.open();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   const importLink = async (link: string) => {
@@ -48,6 +48,9 @@ it('imports a Spotify list with its corrections, and a Bilibili folder that it k
   await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
   await qor.toasts.waitFor('Added 3 tracks, Removed 1 tracks, 2 tracks unchanged');
   await button('默认收藏夹 5 tracks').waitFor();
+
+  await importLink('https://www.youtube.com/watch?v=qor-song-20&list=RDqor-song-20');
+  await qor.toasts.waitFor('Playlist created');
 
   await goTo(page, 'Home');
   await page.getByRole('heading', { name: 'My Playlists' }).waitFor();

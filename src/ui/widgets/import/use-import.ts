@@ -44,7 +44,11 @@ export function useImport(dialog: OpenDialog<never>) {
       dialog.close();
       const { importSuccess, skipped } = t.library.importPlaylist;
       const skippedPart = result.skippedCount > 0 ? `, ${skipped({ n: result.skippedCount })}` : '';
-      container.read(toastServiceProvider).showSuccess(importSuccess({ n: result.addedCount }) + skippedPart);
+      // A Mix gets its songs when it is opened.
+      const message = result.playlist.isMix
+        ? t.library.createPlaylist.playlistCreated
+        : importSuccess({ n: result.addedCount }) + skippedPart;
+      container.read(toastServiceProvider).showSuccess(message);
     } catch (failure) {
       fail(userMessageFor(failure));
     }
