@@ -73,7 +73,8 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await button(lyricsWindow, 'Full Lyrics Mode').waitFor();
 
   await button(lyricsWindow, 'Lyrics Style').click();
-  await lyricsWindow.getByRole('button', { name: /^Lyrics color/ }).click();
+  // Not white, which the text is only in transparent mode.
+  await lyricsWindow.getByRole('button', { name: /^Lyrics color #FF(?!FFFFFF)/ }).click();
   await lyricsWindow.getByRole('textbox').fill('#FF0000');
   expect(await page.getByRole('dialog').count()).toBe(0);
   await button(lyricsWindow.getByRole('dialog', { name: 'Lyrics color' }), 'Close').click();

@@ -1,18 +1,15 @@
 import PaletteOutlinedIcon from '@mui/icons-material/PaletteOutlined';
 import RefreshIcon from '@mui/icons-material/Refresh';
-import { Box, Button, DialogActions, DialogContent, DialogTitle, Slider, Typography } from '@mui/material';
+import { Box, Button, DialogActions, DialogContent, DialogTitle, Slider, Typography, useTheme } from '@mui/material';
 import { useState } from 'react';
 import { useTexts } from '../../i18n/use-texts';
-import {
-  DEFAULT_SECONDARY_TEXT_COLOR,
-  DEFAULT_TEXT_COLOR,
-  LyricsWindowStyle,
-} from '../../services/lyrics/window/lyrics-window-style';
+import { LyricsWindowStyle } from '../../services/lyrics/window/lyrics-window-style';
 import { ColorPaletteButton } from '../widgets/colors/color-palette-button';
 import type { ColorPalette } from '../widgets/colors/color-palette-dialog';
 import type { OpenDialog } from '../widgets/dialogs/dialog-host';
 import { ModalDialog } from '../widgets/dialogs/modal-dialog';
 import { SwitchExpansionTile } from '../widgets/layout/switch-expansion-tile';
+import { usualTextColors } from './lyrics-text-looks';
 
 const LOOKS = {
   // What a change does to the lyrics behind is seen at once.
@@ -41,13 +38,16 @@ const COLLAPSED = { outline: false, shadow: false };
 export interface LyricsStyleDialogProps extends OpenDialog<never> {
   /** To begin with. */
   readonly style: LyricsWindowStyle;
+  readonly isTransparent: boolean;
   /** Hears of every step, but not of a reset. */
   readonly onChanged: (style: LyricsWindowStyle) => void;
   readonly onReset: () => void;
 }
 
-export function LyricsStyleDialog({ style: initialStyle, onChanged, onReset, ...dialog }: LyricsStyleDialogProps) {
+export function LyricsStyleDialog(props: LyricsStyleDialogProps) {
+  const { style: initialStyle, isTransparent, onChanged, onReset, ...dialog } = props;
   const texts = useTexts().lyrics;
+  const usualColors = usualTextColors(useTheme().palette.onSurface, isTransparent);
   const [style, setStyle] = useState(initialStyle);
   const [expanded, setExpanded] = useState(COLLAPSED);
 
@@ -72,12 +72,12 @@ export function LyricsStyleDialog({ style: initialStyle, onChanged, onReset, ...
       <DialogContent sx={{ pb: 0, display: 'grid', gap: 1, alignContent: 'start', scrollbarWidth: 'thin' }}>
         <ColorRow
           title={texts.windowTextColor}
-          color={style.textColor ?? DEFAULT_TEXT_COLOR}
+          color={style.textColor ?? usualColors.main}
           onChange={(textColor) => update({ textColor })}
         />
         <ColorRow
           title={texts.windowSecondaryTextColor}
-          color={style.secondaryTextColor ?? DEFAULT_SECONDARY_TEXT_COLOR}
+          color={style.secondaryTextColor ?? usualColors.sub}
           onChange={(secondaryTextColor) => update({ secondaryTextColor })}
         />
         {slider(texts.windowInactiveOpacity, 'inactiveOpacity')}

@@ -6,8 +6,8 @@ const looksOf = (change: Partial<LyricsWindowStyle>, isTransparent = false) =>
   lyricsTextLooks({ ...LyricsWindowStyle.defaults, ...change }, '#010203', isTransparent);
 
 it.each([
-  [{}, false, '#010203', 'rgba(1, 2, 3, 0.4)'],
-  [{ inactiveOpacity: 0.3 }, false, '#010203', 'rgba(1, 2, 3, 0.3)'],
+  [{}, false, '#010203ff', 'rgba(1, 2, 3, 0.4)'],
+  [{ inactiveOpacity: 0.3 }, false, '#010203ff', 'rgba(1, 2, 3, 0.3)'],
   [{}, true, '#ffffffff', 'rgba(255, 255, 255, 0.5)'],
   [{ textColor: 0xffffffff }, false, '#ffffffff', 'rgba(255, 255, 255, 0.5)'],
   [{ textColor: 0xccff0000 }, false, '#ff0000cc', 'rgba(255, 0, 0, 0.4)'],

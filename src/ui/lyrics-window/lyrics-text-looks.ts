@@ -1,3 +1,4 @@
+import { argbFromHex } from '@material/material-color-utilities';
 import { alpha } from '@mui/material/styles';
 import type { CSSProperties } from 'react';
 import {
@@ -29,18 +30,27 @@ export interface LyricsTextLooks {
   readonly effects: CSSProperties;
 }
 
+/** The colours of a current line until the person picks some: the theme's, and white in transparent mode. */
+export function usualTextColors(onSurface: string, isTransparent: boolean): { main: number; sub: number } {
+  if (isTransparent) return { main: DEFAULT_TEXT_COLOR, sub: DEFAULT_SECONDARY_TEXT_COLOR };
+  const main = argbFromHex(onSurface);
+  // That is white, so only its alpha tells.
+  return { main, sub: (main & DEFAULT_SECONDARY_TEXT_COLOR) >>> 0 };
+}
+
 /** The theme decides what the person has left as it was. In transparent mode the style decides all. */
 export function lyricsTextLooks(style: LyricsWindowStyle, onSurface: string, isTransparent: boolean): LyricsTextLooks {
   const { inactiveOpacity } = style;
-  const main = style.textColor ?? (isTransparent ? DEFAULT_TEXT_COLOR : null);
-  const sub = style.secondaryTextColor ?? (isTransparent ? DEFAULT_SECONDARY_TEXT_COLOR : null);
+  const usual = usualTextColors(onSurface, isTransparent);
+  const main = style.textColor ?? (isTransparent ? usual.main : null);
+  const sub = style.secondaryTextColor ?? (isTransparent ? usual.sub : null);
   const themed = (usualOpacity: number, dimming: number) =>
     alpha(onSurface, inactiveOpacity === defaults.inactiveOpacity ? usualOpacity : inactiveOpacity * dimming);
   const hasEffects = isTransparent || EFFECTS.some((field) => style[field] !== defaults[field]);
   return {
     current: {
-      main: main === null ? onSurface : cssColorOf(main),
-      sub: sub === null ? alpha(onSurface, 0.7) : cssColorOf(sub),
+      main: cssColorOf(style.textColor ?? usual.main),
+      sub: cssColorOf(style.secondaryTextColor ?? usual.sub),
     },
     other: {
       main: main === null ? themed(0.4, 1) : withMultipliedAlpha(main, inactiveOpacity),

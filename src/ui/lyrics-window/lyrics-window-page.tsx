@@ -40,6 +40,7 @@ export function LyricsWindowPage({ state, controller, clock }: LyricsWindowPageP
       <LyricsStyleDialog
         {...dialog}
         style={state.lyricsWindowStyle}
+        isTransparent={modes.isTransparent}
         onChanged={(style) => controller.changeStyle(style)}
         onReset={() => controller.resetStyle()}
       />
