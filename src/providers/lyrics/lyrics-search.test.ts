@@ -14,7 +14,7 @@ async function openSearch() {
   return { container, search, sources, fail: standIn.control.fail };
 }
 
-it("tells what the enabled sources have in the person's order, and a failure only of one that was chosen", async () => {
+it("tells what the enabled sources have in the person's order, and a failure where nothing else is told", async () => {
   const { search, sources, fail } = await openSearch();
   await search.search(tide.title, 'all');
   expect(sources()).toEqual(['netease', 'qqmusic']);
@@ -26,6 +26,9 @@ it("tells what the enabled sources have in the person's order, and a failure onl
   expect(search.state).toMatchObject({ isLoading: false, error: expect.any(String) });
   await search.search(tide.title, 'all');
   expect([sources(), search.state.error]).toEqual([['qqmusic'], null]);
+  fail['u.y.qq.com'] = 500;
+  await search.search(tide.title, 'all');
+  expect(search.state.error).toEqual(expect.any(String));
 });
 
 it('lets the newest search win, and none outlive a change of the sources', async () => {

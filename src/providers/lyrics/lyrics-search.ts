@@ -76,10 +76,13 @@ class LyricsSearchNotifier extends Notifier<LyricsSearchState> {
     return this.ref.read(lyricsRepositoryProvider).updateOffset(trackKey, offsetMs);
   }
 
-  /** All at once, told in the person's order. A source that fails has nothing. */
+  /** All at once, told in the person's order. A source's failure counts only where no other has anything. */
   async #searchAll(query: string): Promise<LyricsResult[]> {
     const outcomes = await Promise.allSettled(this.#enabledSources.map((source) => this.#searchIn(source, query)));
-    return outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? outcome.value : []));
+    const results = outcomes.flatMap((outcome) => (outcome.status === 'fulfilled' ? outcome.value : []));
+    const failed = outcomes.find((outcome) => outcome.status === 'rejected');
+    if (failed && results.length === 0) throw failed.reason;
+    return results;
   }
 
   async #searchIn(source: LyricsSourceId, query: string): Promise<LyricsResult[]> {
