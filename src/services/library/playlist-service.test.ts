@@ -48,7 +48,7 @@ it('reads the tracks by their places in the playlist, also where some are missin
   expect(await service.getPlaylistWithTracks(7)).toBeNull();
 });
 
-it('shows the cover beside a download, else the chosen one, else that of the first track', async () => {
+it('shows the chosen cover, else the one beside a download, else that of the first track', async () => {
   const { service, files, tracks, folder } = await openService();
   const [empty, mine, chosen] = [
     await service.createPlaylist('Empty'),
@@ -71,6 +71,7 @@ it('shows the cover beside a download, else the chosen one, else that of the fir
   await files.createFolder(folder('Chosen/v0'));
   await files.writeText(folder('Chosen/v0/cover.jpg'), '');
   expect(await cover(mine.id)).toMatchObject({ localPath: folder('Chosen/v0/cover.jpg') });
+  expect(await cover(chosen.id)).toEqual({ localPath: null, networkUrl: 'https://a/chosen' });
 });
 
 it('refuses a name that is taken', async () => {

@@ -105,9 +105,9 @@ export class PlaylistService {
     const tracks = new Map((await this.#tracks.getByIds([...firstIds])).map((track) => [track.id, track]));
     const covers = await this.#findCoverFiles([...tracks.values()]);
     return new Map(
-      playlists.map(({ id, coverUrl, trackIds }) => {
+      playlists.map(({ id, coverUrl, hasCustomCover, trackIds }) => {
         const track = tracks.get(trackIds[0] ?? 0);
-        const localPath = (track && covers.get(track)) ?? null;
+        const localPath = (!hasCustomCover && track && covers.get(track)) || null;
         return [id, { localPath, networkUrl: coverUrl ?? track?.thumbnailUrl ?? null }];
       }),
     );
