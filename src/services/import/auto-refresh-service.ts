@@ -10,18 +10,24 @@ const PAUSE_MS = 5000;
 
 export type RefreshPlaylist = (playlist: Playlist) => Promise<unknown>;
 
+export interface AwaitedNetwork {
+  untilConnected(): Promise<void>;
+}
+
 /** Refreshes the imported playlists whose interval has passed, one after the other. */
 export class AutoRefreshService {
   readonly #playlists: PlaylistRepository;
   readonly #refresh: RefreshPlaylist;
+  readonly #network: AwaitedNetwork;
   readonly #clock: Clock;
   /** Null unless the service runs. */
   #timer: Timer | null = null;
   #isChecking = false;
 
-  constructor(playlists: PlaylistRepository, refresh: RefreshPlaylist, clock: Clock) {
+  constructor(playlists: PlaylistRepository, refresh: RefreshPlaylist, network: AwaitedNetwork, clock: Clock) {
     this.#playlists = playlists;
     this.#refresh = refresh;
+    this.#network = network;
     this.#clock = clock;
   }
 
@@ -62,6 +68,8 @@ export class AutoRefreshService {
   }
 
   async #refreshIfStillDue({ id, name }: Playlist): Promise<void> {
+    // QOR often starts before the machine is online, and the next check is far away.
+    await this.#network.untilConnected();
     const playlist = await this.#playlists.getById(id);
     if (!this.#timer) return;
     if (!playlist?.needsRefresh(this.#clock.now())) {
