@@ -26,7 +26,8 @@ export function videoOf(song: Song, fields: Partial<Track> = {}): Track {
 export async function openLyricsContainer(overridesFor: (clock: ManualClock) => readonly Override[] = () => []) {
   const clock = new ManualClock();
   const standIn = await startStandIn();
-  const { platform, close } = await openTestPlatform({ clock, rewriteUrl: standIn.rewriteUrl });
+  const { rewriteUrl, lookUpHost } = standIn;
+  const { platform, close } = await openTestPlatform({ clock, rewriteUrl, lookUpHost });
   const container = new Container({
     overrides: [overrideWithValue(platformProvider, platform), ...overridesFor(clock)],
   });

@@ -27,6 +27,7 @@ export interface TestPlatform {
 export interface TestPlatformOptions {
   readonly clock?: Clock;
   readonly rewriteUrl?: RewriteUrl;
+  readonly lookUpHost?: MachineOptions['lookUpHost'];
   readonly repository?: string;
   /** Kept at the end; a temporary one that goes when absent. */
   readonly folder?: string;
@@ -52,7 +53,7 @@ export async function openTestMachine(options: TestPlatformOptions = {}): Promis
     keyring: { read: async () => TEST_SECRET_KEY, write: async () => {} },
     jobThreadFile: options.jobThreadFile ?? new URL('../dist/host/job-thread.js', import.meta.url),
     rewriteUrl: options.rewriteUrl,
-    lookUpHost: async () => ['127.0.0.1'],
+    lookUpHost: options.lookUpHost ?? (async () => ['127.0.0.1']),
   });
   return {
     machine,

@@ -10,8 +10,10 @@ import { SourceManager, sourceManagerProvider } from '../../data/sources/source-
 import { audioServiceProvider } from '../../services/audio/back-ends/audio-service-provider';
 import { SilentAudioSession } from '../../services/audio/back-ends/audio-session';
 import { NativePlayerAudioService } from '../../services/audio/back-ends/page/native-player-audio-service';
+import { LyricsWindowController } from '../../services/lyrics/window/lyrics-window-controller';
 import { overrideWithValue } from '../../state/container';
 import { audioControllerProvider } from '../audio/audio-controller';
+import { connectivityProvider } from '../system/connectivity';
 import {
   currentLyricsContentProvider,
   currentLyricsLineIndexProvider,
@@ -21,6 +23,7 @@ import {
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
 import { lyricsDisplayModeProvider } from './lyrics-display-mode';
 import { lyricsSearchProvider } from './lyrics-search';
+import { mainWindowHandler, syncLyricsWindow } from './lyrics-window-sync';
 
 const source = {
   sourceId: 'bilibili',
@@ -141,6 +144,24 @@ it.each([
 
   void controller.playTemporary(videoOf(tide, { sourceType: 'bilibili', sourceId: 'unmatched' }));
   await until(() => expect(container.read(lyricsPaneHasContentProvider)).toBe(false));
+});
+
+it('tells the lyrics window why they fail to load, and loads them when a short loss of the network is over', async () => {
+  const { container, clock, controller, pick, standIn, until, untilShown } = await openPlayer();
+  await until(() => expect(container.read(connectivityProvider).isInitialized).toBe(true));
+  await pick(tideVideo(), 'netease', tide.netease.id);
+  const lyricsWindow = new LyricsWindowController(
+    mainWindowHandler(container, () => {}),
+    clock,
+  );
+  syncLyricsWindow(container, lyricsWindow);
+  standIn.control.isOffline = true;
+  void controller.playTemporary(tideVideo());
+  await until(() => expect(container.read(connectivityProvider).isConnected).toBe(false));
+  expect(lyricsWindow.states.value.lyricsFailure).toBe('Network connection failed');
+  standIn.control.isOffline = false;
+  await clock.advance(15_000);
+  await untilShown(tide);
 });
 
 it('changes the line at its time, between two reports of the player', async () => {

@@ -8,6 +8,7 @@ import type { LyricsResult } from '../../services/lyrics/lyrics-result';
 import { type AsyncValue, dataOf } from '../../state/async-value';
 import type { Ref } from '../../state/container';
 import { futureProvider, provider } from '../../state/provider';
+import { connectivityProvider } from '../system/connectivity';
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
 import { lyricsCacheServiceProvider } from './lyrics-cache';
 import { lyricsDisplayModeProvider } from './lyrics-display-mode';
@@ -27,7 +28,11 @@ export const currentLyricsContentProvider = futureProvider(
     const cache = ref.watch(lyricsCacheServiceProvider);
     const cached = await findCached(cache, match);
     if (cached) return cached;
-    const fetched = ref.mounted ? await fetchLyrics(ref, match) : null;
+    if (!ref.mounted) return null;
+    const fetched = await fetchLyrics(ref, match).catch((error) => {
+      ref.onDispose(ref.read(connectivityProvider.notifier).onReturn(() => ref.invalidateSelf()));
+      throw error;
+    });
     if (fetched && ref.mounted) await cache.put(match.trackUniqueKey, fetched);
     return fetched;
   },

@@ -1,3 +1,4 @@
+import { userMessageFor } from '../../core/errors/user-message';
 import type { LyricsUpdate, LyricsWindowHandler, MainWindowHandler } from '../../services/lyrics/window/lyrics-sync';
 import { dataOf } from '../../state/async-value';
 import type { Container, Ref } from '../../state/container';
@@ -61,6 +62,7 @@ function lyricsUpdate(ref: Ref): LyricsUpdate {
     trackArtist: track?.artist ?? null,
     trackUniqueKey: track?.uniqueKey ?? null,
     lyricsSettled: content.status !== 'loading' && !ref.watch(lyricsAutoMatchingProvider),
+    lyricsFailure: content.status === 'error' ? userMessageFor(content.error) : null,
   };
 }
 

@@ -1,3 +1,4 @@
+import ErrorOutlineIcon from '@mui/icons-material/ErrorOutlineRounded';
 import LyricsOutlinedIcon from '@mui/icons-material/LyricsOutlined';
 import { Box, useTheme } from '@mui/material';
 import { alpha } from '@mui/material/styles';
@@ -82,8 +83,11 @@ function Content({ state, controller, clock, modes }: LyricsWindowPageProps & { 
     return (
       <Box style={{ textShadow: looks.effects.textShadow }} sx={{ height: 1 }}>
         <LyricsNotice
-          Icon={LyricsOutlinedIcon}
-          message={state.lyricsSettled ? t.lyrics.windowNoLyrics : t.lyrics.windowWaitingLyrics}
+          isError={state.lyricsFailure !== null}
+          Icon={state.lyricsFailure === null ? LyricsOutlinedIcon : ErrorOutlineIcon}
+          message={
+            state.lyricsFailure ?? (state.lyricsSettled ? t.lyrics.windowNoLyrics : t.lyrics.windowWaitingLyrics)
+          }
           {...(isTransparent && { iconColor: alpha('#fff', 0.4), color: looks.current.sub })}
         />
       </Box>

@@ -13,6 +13,8 @@ export interface LyricsUpdate {
   readonly trackUniqueKey: string | null;
   /** Nothing is looked for or loaded any more. */
   readonly lyricsSettled: boolean;
+  /** Why there are none, in words for the person, when they failed to load. */
+  readonly lyricsFailure: string | null;
 }
 
 export interface PositionUpdate {

@@ -76,13 +76,12 @@ it('tries the downloaded file, then the service, and shows the placeholder until
   expect([images(), document.body.textContent]).toEqual([['/images/2'], '']);
 });
 
-it('tries again when the network is back', async () => {
+it('tries again when the network is back, also after a loss between two polls', async () => {
   await show({});
+  container.read(connectivityProvider);
   isOnline = false;
   await tell('error');
   expect([images(), document.body.textContent]).toEqual([[], '♪']);
-  await act(() => clock.advance(15_000));
-  expect(container.read(connectivityProvider).isConnected).toBe(false);
   isOnline = true;
   await act(() => clock.advance(15_000));
   expect(images()).toEqual(['/images/2']);

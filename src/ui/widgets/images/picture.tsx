@@ -142,7 +142,7 @@ function useNetworkReturn(isWaiting: boolean, onReturn: () => void): void {
   const tell = useEffectEvent(onReturn);
   useEffect(() => {
     if (!isWaiting) return;
-    return container.read(connectivityProvider.notifier).onNetworkRecovered.listen(() => tell());
+    return container.read(connectivityProvider.notifier).onReturn(() => tell());
   }, [container, isWaiting]);
 }
 
