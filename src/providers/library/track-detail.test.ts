@@ -13,6 +13,7 @@ import { SourceManager, sourceManagerProvider } from '../../data/sources/source-
 import { override, overrideWithValue } from '../../state/container';
 import { provider } from '../../state/provider';
 import { currentTrackProvider } from '../audio/player-selectors';
+import { connectivityProvider } from '../system/connectivity';
 import { trackDetailProvider } from './track-detail';
 
 const video = (sourceId: string, sourceType = 'bilibili') => new Track({ sourceType, sourceId, title: sourceId });
@@ -28,7 +29,7 @@ async function open() {
       }),
   });
   let playing: Track | null = null;
-  const { container, platform } = await openTestContainer(
+  const { container, clock, platform } = await openTestContainer(
     overrideWithValue(sourceManagerProvider, new SourceManager([source('bilibili'), source('netease')])),
     override(
       currentTrackProvider,
@@ -38,6 +39,7 @@ async function open() {
   const state = () => container.read(trackDetailProvider);
   return {
     container,
+    clock,
     platform,
     asked,
     state,
@@ -102,6 +104,21 @@ it('keeps what it shows when a refresh fails', async () => {
   void container.read(trackDetailProvider.notifier).refresh();
   (await request(2))?.fail();
   expect(await settled()).toMatchObject({ detail: { title: 'A' }, error: 'Offline' });
+});
+
+it('asks again when the network is back', async () => {
+  const { container, clock, platform, play, request, settled } = await open();
+  let isOnline = false;
+  const lookUpHost = async () => (isOnline ? ['192.0.2.1'] : Promise.reject(new Error('ENOTFOUND')));
+  Object.assign(platform, { system: { lookUpHost } });
+  play(video('a'));
+  (await request(1))?.fail();
+  expect(await settled()).toMatchObject({ detail: null, error: 'Offline' });
+  await vi.waitUntil(() => !container.read(connectivityProvider).isConnected);
+  isOnline = true;
+  await clock.advance(15_000);
+  (await request(2))?.answer('A');
+  expect(await settled()).toMatchObject({ detail: { title: 'A' }, error: null });
 });
 
 it.for([

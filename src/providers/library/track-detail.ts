@@ -11,6 +11,7 @@ import { sourceAuthContextProvider } from '../../services/account/source-auth-co
 import { Notifier } from '../../state/notifier';
 import { notifierProvider, provider } from '../../state/provider';
 import { currentTrackProvider } from '../audio/player-selectors';
+import { connectivityProvider } from '../system/connectivity';
 
 const log = new Logger('TrackDetail');
 
@@ -60,6 +61,8 @@ class TrackDetailNotifier extends Notifier<TrackDetailState> {
       if (!ref.mounted) return;
       log.error('Loading the track detail failed', error);
       this.state = { ...this.state, isLoading: false, error: userMessageFor(error) };
+      if (this.state.detail) return;
+      ref.onDispose(ref.read(connectivityProvider.notifier).onReturn(() => ref.invalidateSelf()));
     }
   }
 
