@@ -66,7 +66,7 @@ function SourceImage({
     onFailure?.();
   };
   const found = useAddress(source, fail);
-  const mayLoad = useLoadingPlace(found, serviceOf(source), progress !== 'loading');
+  const mayLoad = useLoadingPlace(progress === 'failed' ? undefined : found, serviceOf(source), progress !== 'loading');
   const address = mayLoad ? found : undefined;
   useNetworkReturn(progress === 'failed', () => setProgress('loading'));
 

@@ -4,18 +4,23 @@ import { createRoot } from 'react-dom/client';
 import { expect, it } from 'vitest';
 import { useLoadingPlace } from './use-loading-place';
 
-function Loading({ name, isDone }: { name: string; isDone: boolean }) {
+function Loading({ name, isDone, hasFailed }: { name: string; isDone: boolean; hasFailed: boolean }) {
   const service = name === name.toLowerCase() ? 'one' : 'another';
-  return useLoadingPlace(name, service, isDone) ? <i>{name}</i> : null;
+  const mayLoad = useLoadingPlace(hasFailed ? undefined : name, service, isDone);
+  return mayLoad && !hasFailed ? <i>{name}</i> : null;
 }
 
 it('loads a few at once, the others in their order, and never again what has loaded', async () => {
   Object.assign(globalThis, { IS_REACT_ACT_ENVIRONMENT: true });
   const page = document.createElement('div');
   const root = createRoot(page);
-  const show = async (names: string, done = '') => {
+  const show = async (names: string, done = '', failed = '') => {
     await act(async () =>
-      root.render([...names].map((name) => <Loading key={name} name={name} isDone={done.includes(name)} />)),
+      root.render(
+        [...names].map((name) => (
+          <Loading key={name} name={name} isDone={done.includes(name)} hasFailed={failed.includes(name)} />
+        )),
+      ),
     );
     return page.textContent;
   };
@@ -27,5 +32,8 @@ it('loads a few at once, the others in their order, and never again what has loa
   expect(await show('abdfgXY', 'b')).toBe('abdfX');
   expect(await show('abdfgXY', 'bX')).toBe('abdfXY');
   expect(await show('')).toBe('');
+  expect(await show('uvwxb')).toBe('uvwb');
+  // Those that a lost network has failed come back as they came.
+  expect(await show('uvwxb', '', 'uvwx')).toBe('b');
   expect(await show('uvwxb')).toBe('uvwb');
 });

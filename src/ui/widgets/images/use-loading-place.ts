@@ -17,13 +17,13 @@ const loading = new Set<Visitor>();
 const waiting = new Set<Visitor>();
 const loadedBefore = new Set<string>();
 
-/** Whether the picture may load now. Tell when it has, or has failed, with `isDone`. */
+/** Whether the picture may load now. Tell when it has with `isDone`, and give no address while it has failed. */
 export function useLoadingPlace(address: string | undefined, service: string, isDone: boolean): boolean {
-  const [hasPlace, setHasPlace] = useState(false);
+  const [place, setPlace] = useState<Visitor | null>(null);
   const needsPlace = address !== undefined && !isDone && !loadedBefore.has(address);
   useEffect(() => {
     if (!needsPlace) return;
-    const visitor: Visitor = { service, enter: () => setHasPlace(true) };
+    const visitor: Visitor = { service, enter: () => setPlace(visitor) };
     waiting.add(visitor);
     fillPlaces();
     return () => {
@@ -35,7 +35,7 @@ export function useLoadingPlace(address: string | undefined, service: string, is
   useEffect(() => {
     if (address && isDone) loadedBefore.add(address);
   }, [address, isDone]);
-  return !needsPlace || hasPlace;
+  return !needsPlace || (place !== null && loading.has(place));
 }
 
 function fillPlaces(): void {
