@@ -62,6 +62,8 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await offsetIn(page).getByText('+0.5s').waitFor();
 
   let lyricsWindow = await popOut(page);
+  // The queue is empty.
+  expect(await button(lyricsWindow, 'Next').isDisabled()).toBe(true);
   await button(lyricsWindow, 'Pause').click();
   await lineOf(lyricsWindow, 5).click();
   await Promise.all([untilCurrent(page, 5), untilCurrent(lyricsWindow, 5)]);

@@ -5,7 +5,7 @@ import type { Container, Ref } from '../../state/container';
 import { provider } from '../../state/provider';
 import type { Unsubscribe } from '../../state/stream';
 import { audioControllerProvider } from '../audio/audio-controller';
-import { currentTrackProvider } from '../audio/player-selectors';
+import { currentTrackProvider, queueControlStateProvider } from '../audio/player-selectors';
 import { themeProvider } from '../settings/theme';
 import { currentLyricsContentProvider, currentLyricsLineIndexProvider, parsedLyricsProvider } from './current-lyrics';
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
@@ -39,8 +39,15 @@ export function syncLyricsWindow(container: Container, lyricsWindow: LyricsWindo
       (update) => lyricsWindow.updateTheme(update),
     ),
     push(
-      (ref) => ref.watch(audioControllerProvider, (state) => state.isPlaying),
-      (isPlaying) => lyricsWindow.updatePlaybackState(isPlaying),
+      (ref) => {
+        const { canPlayPrevious, canPlayNext } = ref.watch(queueControlStateProvider);
+        return {
+          isPlaying: ref.watch(audioControllerProvider, (state) => state.isPlaying),
+          canPlayPrevious,
+          canPlayNext,
+        };
+      },
+      (update) => lyricsWindow.updatePlaybackState(update),
     ),
     push(
       (ref) => ref.watch(lyricsDisplayModeProvider),

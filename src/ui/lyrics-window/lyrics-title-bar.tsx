@@ -50,6 +50,7 @@ export function LyricsTitleBar({ state, controller, modes, onToggle, onOpenStyle
         alignItems: 'center',
         color: colors.secondary,
         '&& button': { minWidth: 28, minHeight: 28, p: 0, color: 'inherit' },
+        '&& button:disabled': { opacity: 0.3 },
         '&& .MuiIconButton-colorPrimary': { color: colors.accent },
         // A browser lets its window become narrower than all of this.
         '@media (max-width: 339px)': { pl: 0.5, justifyContent: 'space-around', '& [data-track]': { display: 'none' } },
@@ -64,7 +65,12 @@ export function LyricsTitleBar({ state, controller, modes, onToggle, onOpenStyle
           {state.trackArtist}
         </Typography>
       </Box>
-      <IconButton {...repeatable} aria-label={t.player.previous} onClick={() => mainWindow.previous()}>
+      <IconButton
+        {...repeatable}
+        aria-label={t.player.previous}
+        disabled={!state.canPlayPrevious}
+        onClick={() => mainWindow.previous()}
+      >
         <SkipPreviousIcon sx={{ fontSize: 18 }} />
       </IconButton>
       <IconButton
@@ -73,7 +79,13 @@ export function LyricsTitleBar({ state, controller, modes, onToggle, onOpenStyle
       >
         <PlayPauseIcon sx={{ fontSize: 20, color: colors.title }} />
       </IconButton>
-      <IconButton {...repeatable} aria-label={t.player.next} onClick={() => mainWindow.next()} sx={{ mr: 0.5 }}>
+      <IconButton
+        {...repeatable}
+        aria-label={t.player.next}
+        disabled={!state.canPlayNext}
+        onClick={() => mainWindow.next()}
+        sx={{ mr: 0.5 }}
+      >
         <SkipNextIcon sx={{ fontSize: 18 }} />
       </IconButton>
       <ToolButton

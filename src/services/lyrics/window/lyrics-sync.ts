@@ -29,12 +29,18 @@ export interface ThemeUpdate {
   readonly lyricsWindowStyle: LyricsWindowStyle;
 }
 
+export interface PlaybackUpdate {
+  readonly isPlaying: boolean;
+  readonly canPlayPrevious: boolean;
+  readonly canPlayNext: boolean;
+}
+
 /** What the lyrics window is told. */
 export interface LyricsWindowHandler {
   updateLyrics(update: LyricsUpdate): void;
   updatePosition(update: PositionUpdate): void;
   updateTheme(update: ThemeUpdate): void;
-  updatePlaybackState(isPlaying: boolean): void;
+  updatePlaybackState(update: PlaybackUpdate): void;
   updateLyricsDisplayMode(mode: LyricsDisplayMode): void;
 }
 

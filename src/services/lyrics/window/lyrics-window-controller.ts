@@ -2,13 +2,19 @@ import { type LyricsDisplayMode, lyricsDisplayModes } from '../../../data/models
 import type { Clock } from '../../../platform/clock';
 import { ValueStream } from '../../../state/stream';
 import { LrcParser, type LyricsLine } from '../lrc-parser';
-import type { LyricsUpdate, LyricsWindowHandler, MainWindowHandler, PositionUpdate, ThemeUpdate } from './lyrics-sync';
+import type {
+  LyricsUpdate,
+  LyricsWindowHandler,
+  MainWindowHandler,
+  PlaybackUpdate,
+  PositionUpdate,
+  ThemeUpdate,
+} from './lyrics-sync';
 import { LyricsWindowStyle } from './lyrics-window-style';
 import { LyricsWindowStyleCommitDebouncer } from './style-commit-debouncer';
 
-export interface LyricsWindowState extends LyricsUpdate, ThemeUpdate {
+export interface LyricsWindowState extends LyricsUpdate, ThemeUpdate, PlaybackUpdate {
   readonly currentLineIndex: number;
-  readonly isPlaying: boolean;
   readonly displayMode: LyricsDisplayMode;
 }
 
@@ -24,6 +30,8 @@ export class LyricsWindowController implements LyricsWindowHandler {
     lyricsFailure: null,
     currentLineIndex: -1,
     isPlaying: false,
+    canPlayPrevious: false,
+    canPlayNext: false,
     displayMode: 'original',
     themeMode: 'dark',
     primaryColor: null,
@@ -55,8 +63,8 @@ export class LyricsWindowController implements LyricsWindowHandler {
     this.#change({ ...update, lyricsWindowStyle: this.#styleCommits.pendingStyle ?? update.lyricsWindowStyle });
   }
 
-  updatePlaybackState(isPlaying: boolean): void {
-    this.#change({ isPlaying });
+  updatePlaybackState(update: PlaybackUpdate): void {
+    this.#change(update);
   }
 
   updateLyricsDisplayMode(displayMode: LyricsDisplayMode): void {
