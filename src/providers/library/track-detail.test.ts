@@ -116,7 +116,7 @@ it('asks again when the network is back', async () => {
   expect(await settled()).toMatchObject({ detail: null, error: 'Offline' });
   await vi.waitUntil(() => !container.read(connectivityProvider).isConnected);
   isOnline = true;
-  await clock.advance(15_000);
+  await clock.advance(3000);
   (await request(2))?.answer('A');
   expect(await settled()).toMatchObject({ detail: { title: 'A' }, error: null });
 });

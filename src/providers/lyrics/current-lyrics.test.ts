@@ -160,7 +160,7 @@ it('tells the lyrics window why they fail to load, and loads them when a short l
   await until(() => expect(container.read(connectivityProvider).isConnected).toBe(false));
   expect(lyricsWindow.states.value.lyricsFailure).toBe('Network connection failed');
   standIn.control.isOffline = false;
-  await clock.advance(15_000);
+  await clock.advance(3000);
   await untilShown(tide);
 });
 

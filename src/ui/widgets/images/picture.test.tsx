@@ -83,7 +83,7 @@ it('tries again when the network is back, also after a loss between two polls', 
   await tell('error');
   expect([images(), document.body.textContent]).toEqual([[], '♪']);
   isOnline = true;
-  await act(() => clock.advance(15_000));
+  await act(() => clock.advance(3000));
   expect(images()).toEqual(['/images/2']);
 });
 
