@@ -71,6 +71,29 @@ it('hears only the newest request, and keeps a chart through a failure', async (
   await expect(cache.refreshSource('netease')).rejects.toThrow('Ranking source not registered: netease');
 });
 
+it('asks for a chart that failed after a minute and then less and less often, until it comes', async () => {
+  const { container, clock, bilibili, youtube } = await openCache();
+  await expect.poll(() => container.read(refreshIntervalsProvider)).not.toBeNull();
+  await container.read(refreshSettingsProvider.notifier).setRankingRefreshInterval(5);
+  youtube[0]?.answer('came');
+  const failedAt: number[] = [];
+  for (let minute = 0; minute <= 17; minute += 1) {
+    if (bilibili.length > failedAt.length) {
+      bilibili.at(-1)?.fail(new Error('busy'));
+      failedAt.push(minute);
+    }
+    await clock.advance(MINUTE_MS);
+    for (const request of youtube) request.answer('came');
+  }
+  expect(failedAt).toEqual([0, 1, 3, 7, 12, 17]);
+  expect(youtube).toHaveLength(4);
+
+  await clock.advance(4 * MINUTE_MS);
+  bilibili.at(-1)?.answer('at last');
+  await clock.advance(4 * MINUTE_MS);
+  expect(bilibili).toHaveLength(8);
+});
+
 it('asks again at the interval of the settings and when the network returns, until it is disposed', async () => {
   const { container, clock, lookUp, youtube } = await openCache();
   await expect.poll(() => container.read(refreshIntervalsProvider)).not.toBeNull();

@@ -11,6 +11,7 @@ import { connectivityProvider } from '../system/connectivity';
 
 const INITIAL_LOAD_TIMEOUT_MS = 5000;
 const DEFAULT_INTERVAL_MS = 3_600_000;
+const FIRST_RETRY_MS = 60_000;
 
 const log = new Logger('RankingCacheService');
 
@@ -38,13 +39,18 @@ export function chartOf({ charts }: RankingCacheState, sourceId: string): Chart 
 
 export const rankingCacheServiceProvider = notifierProvider('rankingCacheService', () => new RankingCacheService());
 
-/** The charts of all services: fetched at the first read, at the stored interval, and when the network returns. */
+/**
+ * The charts of all services: fetched at the first read, at the stored interval, and when the network returns. One that
+ * failed is asked for again on its own, at growing distances up to that interval.
+ */
 class RankingCacheService extends Notifier<RankingCacheState> {
   #sources: ReadonlyMap<string, RankingSource> = new Map();
   /** Counts the requests to each service, of which only the newest is heard. */
   readonly #generations = new Map<string, number>();
   #intervalMs = DEFAULT_INTERVAL_MS;
   #timer: Timer | null = null;
+  /** For the services whose latest request failed. */
+  readonly #retries = new Map<string, Timer>();
 
   protected build(): RankingCacheState {
     const { ref } = this;
@@ -57,18 +63,25 @@ class RankingCacheService extends Notifier<RankingCacheState> {
         void this.#refreshAll();
       }),
     );
-    ref.onDispose(() => this.#timer?.cancel());
+    ref.onDispose(() => {
+      for (const timer of [this.#timer, ...this.#retries.values()]) timer?.cancel();
+    });
     void this.#initialize();
     return { charts: new Map(), isInitialLoading: true };
   }
 
   /** A service's failure is kept with its chart, and not thrown. */
-  async refreshSource(sourceId: string): Promise<void> {
+  refreshSource(sourceId: string): Promise<void> {
+    return this.#fetch(sourceId, FIRST_RETRY_MS);
+  }
+
+  async #fetch(sourceId: string, retryMs: number): Promise<void> {
     const { ref } = this;
     const source = this.#sources.get(sourceId);
     if (!source) throw new Error(`Ranking source not registered: ${sourceId}`);
     const generation = (this.#generations.get(sourceId) ?? 0) + 1;
     this.#generations.set(sourceId, generation);
+    this.#retries.get(sourceId)?.cancel();
     const isCurrent = () => ref.mounted && this.#generations.get(sourceId) === generation;
     try {
       const tracks = await source.getRankingTracks(source.defaultRankingRequest);
@@ -79,6 +92,8 @@ class RankingCacheService extends Notifier<RankingCacheState> {
       if (!isCurrent()) return;
       this.#updateSource(sourceId, { error: String(error) });
       log.warning(`[RankingCache] ${source.rankingLabel} 刷新失敗: ${error}`);
+      const retry = () => void this.#fetch(sourceId, Math.min(2 * retryMs, this.#intervalMs));
+      this.#retries.set(sourceId, ref.read(platformProvider).clock.after(retryMs, retry));
     }
   }
 
@@ -111,6 +126,11 @@ class RankingCacheService extends Notifier<RankingCacheState> {
     await Promise.all([...this.#sources.keys()].map((id) => this.refreshSource(id)));
   }
 
+  /** A chart that failed has a time of its own. */
+  #refreshDue(): void {
+    for (const id of this.#sources.keys()) if (chartOf(this.state, id).error === null) void this.refreshSource(id);
+  }
+
   #followInterval(intervals: RefreshIntervals | null): void {
     const intervalMs = intervals ? intervals.rankingRefreshIntervalMinutes * 60_000 : this.#intervalMs;
     if (intervalMs === this.#intervalMs) return;
@@ -120,7 +140,7 @@ class RankingCacheService extends Notifier<RankingCacheState> {
 
   #startRefreshTimer(): void {
     this.#timer?.cancel();
-    this.#timer = this.ref.read(platformProvider).clock.every(this.#intervalMs, () => void this.#refreshAll());
+    this.#timer = this.ref.read(platformProvider).clock.every(this.#intervalMs, () => this.#refreshDue());
   }
 
   #updateSource(sourceId: string, changes: Partial<Chart>): void {
