@@ -1,5 +1,6 @@
 import { onTestFinished } from 'vitest';
 import { ToastService } from '../src/core/toasts/toast-service';
+import { playHistorySchema } from '../src/data/database/schemas/play-history-schema';
 import { Track } from '../src/data/models/track';
 import { PlayHistoryRepository } from '../src/data/repositories/play-history-repository';
 import { QueueRepository } from '../src/data/repositories/queue-repository';
@@ -139,11 +140,8 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     },
     /** What the history tells, the oldest first. */
     async history(): Promise<string> {
-      const plays = await new PlayHistoryRepository(db).loadHistorySnapshot();
-      return plays
-        .reverse()
-        .map(({ title }) => title)
-        .join('');
+      const plays = await db.collection(playHistorySchema).all();
+      return plays.map(({ title }) => title).join('');
     },
     /** Queues a track for each letter and plays one of them. */
     async playAll(titles: string, index = 0): Promise<void> {

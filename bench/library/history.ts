@@ -21,7 +21,9 @@ export async function benchHistory(print: Print): Promise<void> {
         // By then the pages are loaded ahead.
         await page.waitForTimeout(2500);
         times.push(
-          await pressAndWait(page.getByRole('button', { name: 'View All' }).last(), { selector: '[data-index="1"]' }),
+          await pressAndWait(page.getByRole('button', { name: 'View All' }).last(), {
+            selector: '[data-index="1"] [data-row-focus]',
+          }),
         );
       }
       print(`first rows of a history of 100,000 plays: ${median(times).toFixed(0)} ms`);

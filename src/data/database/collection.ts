@@ -76,6 +76,14 @@ export class Collection<T extends StoredRecord> {
     return this.#context.runner.all(...this.#select(expressions, query));
   }
 
+  /** As `select`, for many rows: one text crosses the bridge in a fraction of the time that the rows would take. */
+  async selectTuples<Row extends readonly SqlValue[]>(columns: string, query: Query): Promise<Row[]> {
+    const [sql, parameters] = this.#select(columns, query);
+    const whole = `SELECT json_group_array(json_array(${columns})) AS tuples FROM (${sql})`;
+    const [row] = await this.#context.runner.all(whole, parameters);
+    return JSON.parse(String(row?.tuples));
+  }
+
   async count(query: Pick<Query, 'where' | 'parameters'> = {}): Promise<number> {
     const [row] = await this.select('COUNT(*) AS count', query);
     return Number(row?.count);

@@ -1,4 +1,5 @@
 import { dayOf } from '../../core/formatting/local-time';
+import type { SqlValue } from '../../platform/database';
 import { provider } from '../../state/provider';
 import type { Stream } from '../../state/stream';
 import type { Collection } from '../database/collection';
@@ -9,7 +10,6 @@ import { PlayHistory } from '../models/play-history';
 import { PlayHistoryStats } from '../models/play-history-stats';
 import type { Track } from '../models/track';
 
-const snapshotSize = 1000;
 const recentTracks = 10;
 /** Plays of the same millisecond: the later one has the higher id. */
 const newestFirst = 'playedAt DESC, id DESC';
@@ -18,6 +18,27 @@ const lastPlays = `
   SELECT id FROM PlayHistory AS play
   WHERE id = (SELECT id FROM PlayHistory WHERE trackKey = play.trackKey ORDER BY ${newestFirst} LIMIT 1)
   ORDER BY ${newestFirst} LIMIT ?`;
+
+export const historySortOrders = ['timeDesc', 'timeAsc', 'playCount'] as const;
+export type HistorySortOrder = (typeof historySortOrders)[number];
+
+const orders: Record<HistorySortOrder, string> = {
+  timeDesc: newestFirst,
+  timeAsc: 'playedAt, id',
+  // The plays of a track stand together.
+  playCount: `COUNT(*) OVER (PARTITION BY trackKey) DESC, MAX(playedAt) OVER (PARTITION BY trackKey) DESC, ${newestFirst}`,
+};
+
+/** Null lets all plays pass. */
+export interface HistoryFilter {
+  readonly selectedSource: string | null;
+  readonly selectedDate: Date | null;
+  readonly searchKeyword: string | null;
+  readonly sortOrder: HistorySortOrder;
+}
+
+/** A play among many, without what it shows. */
+export type FoundPlay = readonly [id: number, playedAt: number];
 
 export const playHistoryRepositoryProvider = provider(
   'playHistoryRepository',
@@ -42,9 +63,14 @@ export class PlayHistoryRepository {
     return this.#plays.commits;
   }
 
-  /** The newest plays, as many as a page can show. */
-  loadHistorySnapshot(): Promise<PlayHistory[]> {
-    return this.#plays.query({ orderBy: newestFirst, limit: snapshotSize });
+  /** The plays that pass, all of them unless there is a limit. */
+  findPlays({ sortOrder, ...filter }: HistoryFilter, limit?: number): Promise<FoundPlay[]> {
+    return this.#plays.selectTuples('id, playedAt', { ...conditionsOf(filter), orderBy: orders[sortOrder], limit });
+  }
+
+  /** In the order of the ids, without those that are gone. */
+  getPlays(ids: readonly number[]): Promise<PlayHistory[]> {
+    return this.#plays.getMany(ids);
   }
 
   async deleteHistory(id: number): Promise<void> {
@@ -86,4 +112,20 @@ export class PlayHistoryRepository {
   getRecentHistoryDistinct(): Promise<PlayHistory[]> {
     return this.#plays.query({ where: `id IN (${lastPlays})`, parameters: [recentTracks], orderBy: newestFirst });
   }
+}
+
+function conditionsOf({ selectedSource, selectedDate, searchKeyword }: Omit<HistoryFilter, 'sortOrder'>) {
+  const conditions: string[] = [];
+  const parameters: SqlValue[] = [];
+  const demand = (condition: string, ...values: SqlValue[]) => {
+    conditions.push(condition);
+    parameters.push(...values);
+  };
+  if (selectedSource) demand(`trackKey GLOB ? || ':*'`, selectedSource);
+  if (selectedDate) demand('playedAt >= ? AND playedAt < ?', dayOf(selectedDate), dayOf(selectedDate, 1));
+  if (searchKeyword) {
+    const contains = (text: string) => `contains_ignoring_case(data ->> '${text}', ?)`;
+    demand(`json_valid(data) AND (${contains('title')} OR ${contains('artist')})`, searchKeyword, searchKeyword);
+  }
+  return conditions.length > 0 ? { where: conditions.join(' AND '), parameters } : {};
 }

@@ -1,65 +1,37 @@
 import { dayOf } from '../../core/formatting/local-time';
-import type { PlayHistory } from '../../data/models/play-history';
+import type { FoundPlay } from '../../data/repositories/play-history-repository';
 
-export const historySortOrders = ['timeDesc', 'timeAsc', 'playCount'] as const;
-export type HistorySortOrder = (typeof historySortOrders)[number];
-
-/** Null lets all plays pass. */
-export interface HistoryFilter {
-  readonly selectedSource: string | null;
-  readonly selectedDate: Date | null;
-  readonly searchKeyword: string | null;
-  readonly sortOrder: HistorySortOrder;
-}
-
-/** The plays of each day, by the time of its local midnight. */
-export type GroupedHistory = ReadonlyMap<number, readonly PlayHistory[]>;
+/** The ids of each day's plays, by the time of its local midnight. */
+export type GroupedHistory = ReadonlyMap<number, readonly number[]>;
 
 export interface HistoryDateHeaderRow {
   readonly kind: 'day';
   readonly day: number;
-  readonly plays: readonly PlayHistory[];
+  readonly playIds: readonly number[];
 }
 
 interface HistoryTrackRow {
   readonly kind: 'play';
-  readonly play: PlayHistory;
+  readonly playId: number;
 }
 
 export type HistoryTimelineRow = HistoryDateHeaderRow | HistoryTrackRow;
 
-/** `plays` run newest first. */
-export function filterHistory(plays: readonly PlayHistory[], filter: HistoryFilter): readonly PlayHistory[] {
-  const { selectedSource, selectedDate, searchKeyword, sortOrder } = filter;
-  const day = selectedDate && dayOf(selectedDate);
-  const keyword = searchKeyword?.toLowerCase() ?? '';
-  const passing = plays.filter(
-    ({ sourceType, playedAt, title, artist }) =>
-      (selectedSource === null || sourceType === selectedSource) &&
-      (day === null || dayOf(playedAt) === day) &&
-      [title, artist].some((text) => text?.toLowerCase().includes(keyword)),
-  );
-  if (sortOrder === 'playCount') return mostPlayedFirst(passing);
-  return sortOrder === 'timeAsc' ? passing.toReversed() : passing;
-}
-
-function mostPlayedFirst(plays: readonly PlayHistory[]): readonly PlayHistory[] {
-  const playsOfTracks = [...groupBy(plays, ({ trackKey }) => trackKey).values()];
-  return playsOfTracks.sort((a, b) => b.length - a.length).flat();
-}
-
-export function groupByDay(plays: readonly PlayHistory[]): GroupedHistory {
-  return groupBy(plays, ({ playedAt }) => dayOf(playedAt));
-}
-
-function groupBy<Key>(plays: readonly PlayHistory[], keyOf: (play: PlayHistory) => Key): Map<Key, PlayHistory[]> {
-  const groups = new Map<Key, PlayHistory[]>();
-  for (const play of plays) {
-    const group = groups.get(keyOf(play));
-    if (group) group.push(play);
-    else groups.set(keyOf(play), [play]);
+export function groupByDay(plays: readonly FoundPlay[]): GroupedHistory {
+  const days = new Map<number, number[]>();
+  let playIds: number[] = [];
+  let [begin, end] = [0, 0];
+  for (const [id, playedAt] of plays) {
+    // The calendar is slow, and most plays are of the same day as the one before.
+    if (playedAt < begin || playedAt >= end) {
+      const time = new Date(playedAt);
+      [begin, end] = [dayOf(time), dayOf(time, 1)];
+      playIds = days.get(begin) ?? [];
+      days.set(begin, playIds);
+    }
+    playIds.push(id);
   }
-  return groups;
+  return days;
 }
 
 /** The days run newest first, however their plays are sorted. */
@@ -69,8 +41,8 @@ export function buildHistoryTimelineRows(
 ): readonly HistoryTimelineRow[] {
   return [...days]
     .sort(([a], [b]) => b - a)
-    .flatMap(([day, plays]): HistoryTimelineRow[] => [
-      { kind: 'day', day, plays },
-      ...(collapsedDays.has(day) ? [] : plays).map((play) => ({ kind: 'play', play }) as const),
+    .flatMap(([day, playIds]): HistoryTimelineRow[] => [
+      { kind: 'day', day, playIds },
+      ...(collapsedDays.has(day) ? [] : playIds).map((playId) => ({ kind: 'play', playId }) as const),
     ]);
 }

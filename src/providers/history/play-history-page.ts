@@ -1,16 +1,24 @@
-import type { PlayHistory } from '../../data/models/play-history';
-import { playHistoryRepositoryProvider } from '../../data/repositories/play-history-repository';
-import { dataOf } from '../../state/async-value';
-import { Notifier } from '../../state/notifier';
-import { notifierProvider, provider } from '../../state/provider';
 import {
-  filterHistory,
-  type GroupedHistory,
-  groupByDay,
   type HistoryFilter,
   type HistorySortOrder,
-} from './history-timeline';
-import { playHistorySnapshotProvider } from './play-history';
+  type PlayHistoryRepository,
+  playHistoryRepositoryProvider,
+} from '../../data/repositories/play-history-repository';
+import type { Ref } from '../../state/container';
+import { Notifier } from '../../state/notifier';
+import { futureProvider, notifierProvider } from '../../state/provider';
+import { type GroupedHistory, groupByDay } from './history-timeline';
+import { followHistory, playPageOf } from './play-history';
+
+const NEWEST_PLAYS = 500;
+const PLAYS_ON_A_SCREEN = 15;
+
+const EVERYTHING: HistoryFilter = {
+  selectedSource: null,
+  selectedDate: null,
+  searchKeyword: null,
+  sortOrder: 'timeDesc',
+};
 
 export interface PlayHistoryPageState extends HistoryFilter {
   /** The field for the keyword is open. */
@@ -25,48 +33,66 @@ export const playHistoryPageProvider = notifierProvider('playHistoryPage', () =>
   autoDispose: true,
 });
 
-/** What passes the page's filters, in its order. Undefined while there is no snapshot. */
-const filteredPlayHistoryProvider = provider(
-  'filteredPlayHistory',
-  (ref) => {
-    const plays = ref.watch(playHistorySnapshotProvider, dataOf);
-    const filter = ref.watch(playHistoryPageProvider, filterOf);
-    return plays && filterHistory(plays, filter);
-  },
+interface FoundHistory {
+  readonly filter: HistoryFilter;
+  readonly days: GroupedHistory;
+}
+
+/** What the page opens with, for it takes a moment to find all plays of many years. */
+export const newestPlaysProvider = futureProvider(
+  'newestPlays',
+  (ref) => findDays(ref, ref.read(playHistoryRepositoryProvider), EVERYTHING, NEWEST_PLAYS),
   { autoDispose: true },
 );
 
-export const groupedPlayHistoryProvider = provider(
+/** All that passes the page's filters, in its order. */
+export const groupedPlayHistoryProvider = futureProvider(
   'groupedPlayHistory',
-  (ref): GroupedHistory | undefined => {
-    const plays = ref.watch(filteredPlayHistoryProvider);
-    return plays && groupByDay(plays);
+  async (ref) => {
+    const filter = ref.watch(playHistoryPageProvider, filterOf);
+    const newest = ref.watch(newestPlaysProvider.future);
+    // What has failed there is tried again here.
+    await newest.catch(() => {});
+    return followHistory(ref, (history) => findDays(ref, history, filter));
   },
   { autoDispose: true },
 );
 
-export function filterOf({ selectedSource, selectedDate, searchKeyword, sortOrder }: HistoryFilter): HistoryFilter {
+/** With the first plays read, so that the list appears in one piece. */
+async function findDays(
+  ref: Ref,
+  history: PlayHistoryRepository,
+  filter: HistoryFilter,
+  limit?: number,
+): Promise<FoundHistory> {
+  const days = groupByDay(await history.findPlays(filter, limit));
+  const newestDays = [...days].sort(([a], [b]) => b - a).slice(0, PLAYS_ON_A_SCREEN);
+  const shown = newestDays.flatMap(([, playIds]) => playIds.slice(0, PLAYS_ON_A_SCREEN)).slice(0, PLAYS_ON_A_SCREEN);
+  const pages = shown.map(playPageOf);
+  for (const page of pages) ref.listen(page, () => {});
+  await Promise.all(pages.map((page) => ref.read(page.future)));
+  return { filter, days };
+}
+
+function filterOf({ selectedSource, selectedDate, searchKeyword, sortOrder }: HistoryFilter): HistoryFilter {
   return { selectedSource, selectedDate, searchKeyword, sortOrder };
 }
 
 /** Whether all, some or none of the plays are selected. Undefined outside selection mode. */
 export function selectionOfPlays(
   { isMultiSelectMode, selectedIds }: PlayHistoryPageState,
-  plays: readonly PlayHistory[],
+  playIds: readonly number[],
 ): 'all' | 'some' | 'none' | undefined {
   if (!isMultiSelectMode) return undefined;
-  const count = plays.filter(({ id }) => selectedIds.has(id)).length;
+  const count = playIds.filter((id) => selectedIds.has(id)).length;
   if (count === 0) return 'none';
-  return count === plays.length ? 'all' : 'some';
+  return count === playIds.length ? 'all' : 'some';
 }
 
 class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
   protected build(): PlayHistoryPageState {
     return {
-      selectedSource: null,
-      selectedDate: null,
-      searchKeyword: null,
-      sortOrder: 'timeDesc',
+      ...EVERYTHING,
       isSearching: false,
       isMultiSelectMode: false,
       selectedIds: new Set(),
@@ -103,10 +129,10 @@ class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
   }
 
   /** Selects all of them, or none when all were selected. */
-  toggleSelection(plays: readonly PlayHistory[]): void {
+  toggleSelection(playIds: readonly number[]): void {
     const selectedIds = new Set(this.state.selectedIds);
-    const wereSelected = plays.every(({ id }) => selectedIds.has(id));
-    for (const { id } of plays) {
+    const wereSelected = playIds.every((id) => selectedIds.has(id));
+    for (const id of playIds) {
       if (wereSelected) selectedIds.delete(id);
       else selectedIds.add(id);
     }
@@ -114,8 +140,8 @@ class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
   }
 
   /** Selects just these. */
-  selectAll(plays: readonly PlayHistory[]): void {
-    this.#change({ selectedIds: new Set(plays.map(({ id }) => id)) });
+  selectAll(playIds: readonly number[]): void {
+    this.#change({ selectedIds: new Set(playIds) });
   }
 
   deselectAll(): void {

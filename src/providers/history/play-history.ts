@@ -1,35 +1,50 @@
 import { Logger } from '../../core/logging/logger';
+import type { PlayHistory } from '../../data/models/play-history';
 import {
   type PlayHistoryRepository,
   playHistoryRepositoryProvider,
 } from '../../data/repositories/play-history-repository';
-import { type AsyncProvider, futureProvider } from '../../state/provider';
+import type { Ref } from '../../state/container';
+import { type AsyncProvider, futureFamily, futureProvider } from '../../state/provider';
+
+const PLAYS_IN_A_PAGE = 50;
 
 const log = new Logger('PlayHistory');
 
-/** The newest thousand plays. */
-export const playHistorySnapshotProvider = following('playHistorySnapshot', (history) => history.loadHistorySnapshot());
-
 /** Over all plays. */
-export const playHistoryStatsProvider = following('playHistoryStats', (history) => history.getHistoryStats());
-
-/** The last play of each of the ten tracks that played last. */
-export const recentPlayHistoryProvider = following('recentPlayHistory', (history) =>
-  history.getRecentHistoryDistinct(),
+export const playHistoryStatsProvider = futureProvider(
+  'playHistoryStats',
+  (ref) => followHistory(ref, (history) => history.getHistoryStats()),
+  { autoDispose: true },
 );
 
-/** Read again after each change of the history, for as long as a view shows it. */
-function following<T>(name: string, read: (history: PlayHistoryRepository) => Promise<T>): AsyncProvider<T> {
-  return futureProvider(
-    name,
-    (ref) => {
-      const history = ref.watch(playHistoryRepositoryProvider);
-      ref.onDispose(history.watchHistory().listen(() => ref.invalidateSelf()));
-      return read(history).catch((error: unknown) => {
-        log.error(`Reading ${name} failed`, error);
-        throw error;
-      });
-    },
-    { autoDispose: true },
-  );
+/** The last play of each of the ten tracks that played last. */
+export const recentPlayHistoryProvider = futureProvider(
+  'recentPlayHistory',
+  (ref) => followHistory(ref, (history) => history.getRecentHistoryDistinct()),
+  { autoDispose: true },
+);
+
+const playPageProvider = futureFamily(
+  'playPage',
+  (ref, page: number) => {
+    const ids = Array.from({ length: PLAYS_IN_A_PAGE }, (_, index) => page * PLAYS_IN_A_PAGE + index);
+    return followHistory(ref, (history) => history.getPlays(ids));
+  },
+  { autoDispose: true },
+);
+
+/** The page that holds a play. The plays of a day have ids close together, so that a list of them reads few pages. */
+export function playPageOf(playId: number): AsyncProvider<PlayHistory[]> {
+  return playPageProvider(Math.floor(playId / PLAYS_IN_A_PAGE));
+}
+
+/** Reads, and has the provider read again after each change of the history. */
+export function followHistory<T>(ref: Ref, read: (history: PlayHistoryRepository) => Promise<T>): Promise<T> {
+  const history = ref.watch(playHistoryRepositoryProvider);
+  ref.onDispose(history.watchHistory().listen(() => ref.invalidateSelf()));
+  return read(history).catch((error: unknown) => {
+    log.error('Reading the history failed', error);
+    throw error;
+  });
 }

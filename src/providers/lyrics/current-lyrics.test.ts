@@ -119,7 +119,7 @@ it('keeps what was picked for a found video that had played, also from the histo
   const [result] = search.state.results;
   if (result) await search.saveMatch(result, tideVideo().uniqueKey);
   standIn.control.fail = { 'u.y.qq.com': 500, 'music.163.com': 500 };
-  const plays = await container.read(playHistoryRepositoryProvider).loadHistorySnapshot();
+  const plays = await container.read(playHistoryRepositoryProvider).getRecentHistoryDistinct();
   const played = plays.find(({ sourceId }) => sourceId === tideVideo().sourceId)?.toTrack();
   expect(played?.cid).toBe(7);
   void controller.playTemporary(played ?? tideVideo());

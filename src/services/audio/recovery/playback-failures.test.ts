@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import type { SimulatedMedium } from '../../../../testing/simulated-engine';
 import { openTestPlayer, type TestPlayerOptions, testTrack } from '../../../../testing/test-player';
-import { PlayHistoryRepository } from '../../../data/repositories/play-history-repository';
+import { playHistorySchema } from '../../../data/database/schemas/play-history-schema';
 import { YouTubeApiException } from '../../../data/sources/source-api-exception';
 
 const offline = new YouTubeApiException('network_error', 'offline');
@@ -301,7 +301,7 @@ it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', asyn
   expect(inOrder).toEqual([...inOrder].sort((a, b) => Number(a) - Number(b)));
   // Two of five troubles leave nothing to play.
   expect(inOrder.filter((title) => Number(title) < 100)).toHaveLength(80);
-  const plays = await new PlayHistoryRepository(player.library.db).loadHistorySnapshot();
+  const plays = await player.library.db.collection(playHistorySchema).all();
   expect(new Set(plays.map(({ title }) => title)).size).toBe(plays.length);
 });
 

@@ -17,10 +17,10 @@ export interface DayHeaderProps extends HistoryDateHeaderRow {
 }
 
 /** Shows and hides the plays of its day. In selection mode, a check box beside it stands for all of them. */
-export function DayHeader({ day, plays, isCollapsed, onToggle }: DayHeaderProps) {
+export function DayHeader({ day, playIds, isCollapsed, onToggle }: DayHeaderProps) {
   const t = useTexts();
   const container = useContainer();
-  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, plays));
+  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, playIds));
   const label = dayLabel(new Date(day), container.read(platformProvider).clock.now());
   const Arrow = isCollapsed ? ExpandMoreIcon : ExpandLessIcon;
   return (
@@ -44,7 +44,7 @@ export function DayHeader({ day, plays, isCollapsed, onToggle }: DayHeaderProps)
           {label}
         </Typography>
         <Typography variant="caption" color="textSecondary">
-          {t.playHistoryPage.trackCount({ n: plays.length })}
+          {t.playHistoryPage.trackCount({ n: playIds.length })}
         </Typography>
         <Arrow sx={{ ml: 'auto', fontSize: 20, color: 'onSurfaceVariant' }} />
       </ButtonBase>
@@ -52,7 +52,7 @@ export function DayHeader({ day, plays, isCollapsed, onToggle }: DayHeaderProps)
         <IconButton
           {...checkboxOf(selection)}
           aria-label={label}
-          onClick={() => container.read(playHistoryPageProvider.notifier).toggleSelection(plays)}
+          onClick={() => container.read(playHistoryPageProvider.notifier).toggleSelection(playIds)}
           sx={{ mr: 0.5 }}
         >
           <SelectionIcon selection={selection} />

@@ -4,12 +4,9 @@ import { Virtuoso, type VirtuosoHandle } from 'react-virtuoso';
 import { userMessageFor } from '../../../core/errors/user-message';
 import { useTexts } from '../../../i18n/use-texts';
 import { buildHistoryTimelineRows, type GroupedHistory } from '../../../providers/history/history-timeline';
-import { playHistorySnapshotProvider, playHistoryStatsProvider } from '../../../providers/history/play-history';
-import {
-  filterOf,
-  groupedPlayHistoryProvider,
-  playHistoryPageProvider,
-} from '../../../providers/history/play-history-page';
+import { playHistoryStatsProvider } from '../../../providers/history/play-history';
+import { groupedPlayHistoryProvider, newestPlaysProvider } from '../../../providers/history/play-history-page';
+import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import type { PlayHistoryActions } from '../../handlers/play-history-actions';
 import { useToggled } from '../../handlers/use-toggled';
@@ -21,35 +18,46 @@ import { PlayRow } from './play-row';
 export function HistoryTimeline({ actions }: { actions: PlayHistoryActions }) {
   const texts = useTexts().playHistoryPage;
   const container = useContainer();
-  const snapshot = useWatch(playHistorySnapshotProvider);
-  const days = useWatch(groupedPlayHistoryProvider);
+  const history = useWatch(groupedPlayHistoryProvider);
+  const newest = useWatch(newestPlaysProvider, dataOf);
   const [collapsedDays, toggle] = useToggled<number>();
-  if (snapshot.status === 'error') {
-    const message = texts.loadFailed({ error: userMessageFor(snapshot.error) });
+  if (history.status === 'error') {
+    const message = texts.loadFailed({ error: userMessageFor(history.error) });
     const retry = () => {
-      container.invalidate(playHistorySnapshotProvider);
+      container.invalidate(groupedPlayHistoryProvider);
       // The sums have failed for the same reason.
       container.invalidate(playHistoryStatsProvider);
     };
     return <ErrorDisplay type="general" message={message} onRetry={retry} />;
   }
-  if (!days) return <LoadingPlaceholder />;
+  const found = dataOf(history) ?? newest;
+  if (!found) return <LoadingPlaceholder />;
+  const { filter, days } = found;
   if (days.size === 0) return <ErrorDisplay type="empty" icon={HistoryIcon} message={texts.noRecords} />;
-  return <Rows days={days} collapsedDays={collapsedDays} onToggle={toggle} actions={actions} />;
+  return (
+    <Rows
+      days={days}
+      filter={JSON.stringify(filter)}
+      collapsedDays={collapsedDays}
+      onToggle={toggle}
+      actions={actions}
+    />
+  );
 }
 
 interface RowsProps {
   readonly days: GroupedHistory;
+  /** Another one makes another list, which begins at its top. */
+  readonly filter: string;
   readonly collapsedDays: ReadonlySet<number>;
   readonly onToggle: (day: number) => void;
   readonly actions: PlayHistoryActions;
 }
 
-function Rows({ days, collapsedDays, onToggle, actions }: RowsProps) {
+function Rows({ days, filter, collapsedDays, onToggle, actions }: RowsProps) {
   const rows = useMemo(() => buildHistoryTimelineRows(days, collapsedDays), [days, collapsedDays]);
   const list = useRef<VirtuosoHandle>(null);
-  const filter = useWatch(playHistoryPageProvider, filterOf);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another list begins at its top
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a change counts
   useLayoutEffect(() => list.current?.scrollTo({ top: 0 }), [filter]);
   return (
     <Virtuoso
@@ -57,12 +65,12 @@ function Rows({ days, collapsedDays, onToggle, actions }: RowsProps) {
       // The rows are stops enough for the tab key.
       tabIndex={-1}
       data={rows}
-      computeItemKey={(_, row) => (row.kind === 'day' ? `history-date-${row.day}` : `history-track-${row.play.id}`)}
+      computeItemKey={(_, row) => (row.kind === 'day' ? `history-date-${row.day}` : `history-track-${row.playId}`)}
       itemContent={(_, row) =>
         row.kind === 'day' ? (
           <DayHeader {...row} isCollapsed={collapsedDays.has(row.day)} onToggle={() => onToggle(row.day)} />
         ) : (
-          <PlayRow play={row.play} actions={actions} />
+          <PlayRow playId={row.playId} actions={actions} />
         )
       }
       defaultItemHeight={64}

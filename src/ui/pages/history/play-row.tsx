@@ -4,7 +4,9 @@ import { memo, useMemo } from 'react';
 import type { PlayHistory } from '../../../data/models/play-history';
 import { useTexts } from '../../../i18n/use-texts';
 import { platformProvider } from '../../../platform-provider';
+import { playPageOf } from '../../../providers/history/play-history';
 import { playHistoryPageProvider, selectionOfPlays } from '../../../providers/history/play-history-page';
+import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { type PlayHistoryAction, type PlayHistoryActions, playHistoryMenu } from '../../handlers/play-history-actions';
 import { useIsPlaying } from '../../handlers/use-is-playing';
@@ -17,16 +19,22 @@ import { formatPlayedTime } from './history-dates';
 /** The line that runs down from the dot of the day. */
 const RAIL = { ml: '21px', pl: '5px', pr: 1, borderLeft: '2px solid', borderColor: 'outlineVariant' } as const;
 
-/** One play. A press plays its track again, outside the queue. */
-export const PlayRow = memo(function PlayRow({ play, actions }: { play: PlayHistory; actions: PlayHistoryActions }) {
+/** One play. Its place is there before it was read. */
+export function PlayRow({ playId, actions }: { playId: number; actions: PlayHistoryActions }) {
+  const play = useWatch(playPageOf(playId), (page) => dataOf(page)?.find(({ id }) => id === playId));
+  return play ? <Play play={play} actions={actions} /> : <Box sx={{ ...RAIL, height: 64 }} />;
+}
+
+/** A press plays its track again, outside the queue. */
+const Play = memo(function Play({ play, actions }: { play: PlayHistory; actions: PlayHistoryActions }) {
   const t = useTexts();
   const container = useContainer();
   const track = useMemo(() => play.toTrack(), [play]);
   const isPlaying = useIsPlaying(({ sourceId, cid }) => sourceId === play.sourceId && (play.cid ?? cid) === cid);
-  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, [play]));
+  const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, [play.id]));
   const select = () => {
     const page = container.read(playHistoryPageProvider.notifier);
-    if (selection) page.toggleSelection([play]);
+    if (selection) page.toggleSelection([play.id]);
     else page.enterMultiSelectMode(play.id);
   };
   const menu = {
