@@ -28,6 +28,13 @@ async function openHistory(counts: Readonly<Record<string, number>>) {
   return { container, clock, sums };
 }
 
+it('counts the day and the week anew when they begin', async () => {
+  const { clock, sums } = await openHistory({ Ferry: 2 });
+  await expect.poll(sums).toEqual([2, 2, 2]);
+  await clock.advance(10_000);
+  await expect.poll(sums).toEqual([0, 0, 2]);
+});
+
 it('selects and deletes all that a search finds, however much that is', async () => {
   const { container, sums } = await openHistory({ Ferry: 1500, Glass: 2 });
   container.listen(groupedPlayHistoryProvider, () => {});

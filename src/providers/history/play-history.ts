@@ -6,6 +6,7 @@ import {
 } from '../../data/repositories/play-history-repository';
 import type { Ref } from '../../state/container';
 import { type AsyncProvider, futureFamily, futureProvider } from '../../state/provider';
+import { todayProvider } from '../system/today';
 
 const PLAYS_IN_A_PAGE = 50;
 
@@ -14,7 +15,10 @@ const log = new Logger('PlayHistory');
 /** Over all plays. */
 export const playHistoryStatsProvider = futureProvider(
   'playHistoryStats',
-  (ref) => followHistory(ref, (history) => history.getHistoryStats()),
+  (ref) => {
+    ref.watch(todayProvider);
+    return followHistory(ref, (history) => history.getHistoryStats());
+  },
   { autoDispose: true },
 );
 

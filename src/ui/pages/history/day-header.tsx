@@ -2,9 +2,9 @@ import ExpandLessIcon from '@mui/icons-material/ExpandLess';
 import ExpandMoreIcon from '@mui/icons-material/ExpandMore';
 import { Box, ButtonBase, IconButton, Typography } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
-import { platformProvider } from '../../../platform-provider';
 import type { HistoryDateHeaderRow } from '../../../providers/history/history-timeline';
 import { playHistoryPageProvider, selectionOfPlays } from '../../../providers/history/play-history-page';
+import { todayProvider } from '../../../providers/system/today';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { rowFocus } from '../../widgets/gestures/row-focus';
@@ -21,7 +21,7 @@ export function DayHeader({ day, playIds, isCollapsed, onToggle }: DayHeaderProp
   const t = useTexts();
   const container = useContainer();
   const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, playIds));
-  const label = dayLabel(new Date(day), container.read(platformProvider).clock.now());
+  const label = dayLabel(new Date(day), new Date(useWatch(todayProvider)));
   const Arrow = isCollapsed ? ExpandMoreIcon : ExpandLessIcon;
   return (
     <Box sx={{ display: 'flex', px: 1, py: 0.5 }}>

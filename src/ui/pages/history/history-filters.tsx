@@ -4,8 +4,8 @@ import { Box, Chip } from '@mui/material';
 import { SourceIds } from '../../../data/models/source-ids';
 import { historySortOrders } from '../../../data/repositories/play-history-repository';
 import { useTexts } from '../../../i18n/use-texts';
-import { platformProvider } from '../../../platform-provider';
 import { playHistoryPageProvider } from '../../../providers/history/play-history-page';
+import { todayProvider } from '../../../providers/system/today';
 import { useContainer, useWatch } from '../../../state/react';
 import { ChipStrip } from '../../widgets/menus/chip-strip';
 import { ChoiceChip } from '../../widgets/menus/choice-chip';
@@ -20,6 +20,7 @@ export function HistoryFilters() {
   const container = useContainer();
   const page = container.read(playHistoryPageProvider.notifier);
   const { selectedSource, selectedDate, sortOrder } = useWatch(playHistoryPageProvider);
+  const today = new Date(useWatch(todayProvider));
   const showAllDays = () => page.setSelectedDate(null);
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 1, px: 2, py: 0.5 }}>
@@ -35,7 +36,7 @@ export function HistoryFilters() {
         {selectedDate && (
           <Chip
             icon={<CalendarIcon fontSize="small" />}
-            label={formatDay(selectedDate, container.read(platformProvider).clock.now())}
+            label={formatDay(selectedDate, today)}
             deleteIcon={<CloseIcon />}
             onClick={showAllDays}
             onDelete={showAllDays}

@@ -3,9 +3,9 @@ import { Box } from '@mui/material';
 import { memo, useMemo } from 'react';
 import type { PlayHistory } from '../../../data/models/play-history';
 import { useTexts } from '../../../i18n/use-texts';
-import { platformProvider } from '../../../platform-provider';
 import { playPageOf } from '../../../providers/history/play-history';
 import { playHistoryPageProvider, selectionOfPlays } from '../../../providers/history/play-history-page';
+import { todayProvider } from '../../../providers/system/today';
 import { dataOf } from '../../../state/async-value';
 import { useContainer, useWatch } from '../../../state/react';
 import { type PlayHistoryAction, type PlayHistoryActions, playHistoryMenu } from '../../handlers/play-history-actions';
@@ -29,6 +29,7 @@ export function PlayRow({ playId, actions }: { playId: number; actions: PlayHist
 const Play = memo(function Play({ play, actions }: { play: PlayHistory; actions: PlayHistoryActions }) {
   const t = useTexts();
   const container = useContainer();
+  const today = new Date(useWatch(todayProvider));
   const track = useMemo(() => play.toTrack(), [play]);
   const isPlaying = useIsPlaying(({ sourceId, cid }) => sourceId === play.sourceId && (play.cid ?? cid) === cid);
   const selection = useWatch(playHistoryPageProvider, (state) => selectionOfPlays(state, [play.id]));
@@ -51,7 +52,7 @@ const Play = memo(function Play({ play, actions }: { play: PlayHistory; actions:
           facts={
             <>
               <ScheduleIcon sx={{ fontSize: 14, mr: -0.5, '@container (max-width: 399px)': { display: 'none' } }} />
-              {formatPlayedTime(play.playedAt, container.read(platformProvider).clock.now())}
+              {formatPlayedTime(play.playedAt, today)}
               <SourceBadge sourceType={play.sourceType} />
             </>
           }
