@@ -27,7 +27,8 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, men
   await look('import-manual-match');
   await preview.getByRole('button', { name: importPreview.createPlaylist({ n: 4 }) }).click();
   await preview.getByRole('textbox', { name: createPlaylist.nameLabel }).waitFor();
-  await lookAt('import-name-taken', preview);
+  await look('import-name-taken');
+  await preview.getByRole('button', { name: t.general.cancel }).click();
 
   qor.standIn.control.fail['/x/v3/fav/resource/list'] = { delayMs: 600_000 };
   await button(/^默认收藏夹/).click({ button: 'right' });
