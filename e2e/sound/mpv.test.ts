@@ -140,6 +140,17 @@ it('plays a file to its end, and again from a place within', async () => {
   expect([service.processingState, service.positionMs, service.durationMs]).toEqual(['idle', 0, null]);
 });
 
+it('is not paused by a move to its end', async () => {
+  await service.playFile(tonePath);
+  await untilItSounds();
+  await service.seekTo(1500);
+  await theEnd();
+  // libmpv would pause only now.
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  await service.seekTo(500);
+  await expect.poll(() => service.positionMs > 600 && service.positionMs < 1400).toBe(true);
+});
+
 it('tells why a medium can not be played', async () => {
   await writeFile(join(test.folder, 'text.m4a'), 'no sound');
   expect({

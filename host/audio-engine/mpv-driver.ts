@@ -20,6 +20,8 @@ export const startOptions: Readonly<Record<string, string>> = {
   config: 'no',
   idle: 'yes',
   'keep-open': 'yes',
+  // Else an end may be told as a pause first, and nobody goes on after a pause.
+  'keep-open-pause': 'no',
   // Else every address that fails is handed to a download program.
   ytdl: 'no',
   'load-scripts': 'no',
