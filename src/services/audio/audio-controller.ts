@@ -191,8 +191,7 @@ export class AudioController {
       const { display, playback, queueWalker } = this.#parts;
       const { track, state } = display;
       const { mode, hasBegun } = playback.playing;
-      const isRemoved = playback.isOutsideQueue && mode === queueWalker.queueMode;
-      if (!track || isRemoved) await queueWalker.playCurrent();
+      if (!track || playback.isRemoved) await queueWalker.playCurrent();
       else if (this.#hasEnded && queueWalker.hasFollower) await queueWalker.next({ isPaused: false });
       else if (this.#hasEnded) await queueWalker.play(track, { mode });
       else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: hasBegun });
@@ -216,8 +215,8 @@ export class AudioController {
   }
 
   removeFromQueue(index: number): Promise<boolean> {
-    // A Mix without tracks could neither grow nor be left.
-    if (this.#isMix && index === 0 && this.#queue.tracks.length === 1) return this.clearQueue();
+    // A Mix without tracks could neither grow nor be left, and any other queue begins anew.
+    if (index === 0 && this.#queue.tracks.length === 1) return this.clearQueue();
     return this.#change(() => this.#queueCommands.removeAt(index));
   }
 
@@ -422,9 +421,7 @@ export class AudioController {
     if (this.#queue.tracks.length === 0) return;
     // The radio has emptied the back end, and plays through it.
     if (!this.isRadioPlaybackActive?.() && !(await playback.halt())) return;
-    // Rows that were taken out one by one leave no current one.
-    if (!this.#queue.currentTrack) this.#queue.setCurrentIndex(0);
-    const { currentTrack } = this.#queue;
+    const currentTrack = this.#queue.takeCurrent();
     if (currentTrack) playback.standBy(currentTrack, queueWalker.queueMode);
   }
 

@@ -82,32 +82,26 @@ export class TrackEnd {
     }
     log.debug(`Following the backend across a gapless boundary: ${armed.track.title}`);
     const hasMoved = queue.moveToNext();
-    if (!hasMoved) log.warning('The queue could not advance; the armed track now plays outside the queue');
+    if (!hasMoved) {
+      log.warning('The queue could not advance; the armed track now plays outside the queue');
+      playback.playing.mode = 'detached';
+    }
     playback.follow((hasMoved && queue.currentTrack) || armed.track, armed.streamResult);
   }
 
   async #goOn(): Promise<void> {
-    const { playback, queue, queueWalker, display } = this.#options;
+    const { playback, queue, queueWalker, mix, display } = this.#options;
     log.debug(`Track completed, loopMode: ${queue.loopMode}, isPlayingOutOfQueue: ${playback.isOutsideQueue}`);
-    if (queue.loopMode === 'one' && display.track) {
+    if (queueWalker.repeatsTrack && display.track) {
       await queueWalker.play(display.track, { mode: playback.playing.mode, isUnattended: true });
       return;
     }
-    if (await queueWalker.next({ isUnattended: true })) return;
-    if (await this.#goOnWithMix()) return;
+    const { requestId } = playback;
+    if (playback.playing.mode === 'mix') await mix.extend();
+    // Somebody may have chosen something else meanwhile.
+    if (requestId !== playback.requestId || (await queueWalker.next({ isUnattended: true }))) return;
     log.debug('No next track available');
     await playback.pause();
-  }
-
-  /** The end of a Mix is only the end of what was fetched so far. */
-  async #goOnWithMix(): Promise<boolean> {
-    const { mix, playback, queueWalker } = this.#options;
-    if (!mix.pendingLoadMore || playback.playing.mode !== 'mix') return false;
-    log.debug('Mix queue end reached while load-more is pending; waiting...');
-    const { requestId } = playback;
-    await mix.pendingLoadMore;
-    // Somebody may have chosen something else meanwhile.
-    return requestId !== playback.requestId || queueWalker.next({ isUnattended: true });
   }
 
   #setChecking(isChecking: boolean): void {

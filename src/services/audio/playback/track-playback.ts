@@ -107,18 +107,24 @@ export class TrackPlayback {
     return !this.isLoading && !this.#isHalted && this.#gate.pendingPositionMs === null;
   }
 
-  /** What plays is not the queue's current track. */
+  /** What plays has no place in the queue. */
   get isOutsideQueue(): boolean {
-    const { queue, display } = this.#options;
-    if (this.#playing.mode === 'temporary' || this.#playing.mode === 'detached') return true;
-    if (!display.track) return false;
-    return queue.currentTrack ? queue.currentTrack.id !== display.track.id : queue.tracks.length > 0;
+    return this.#playing.mode === 'temporary' || this.#playing.mode === 'detached';
+  }
+
+  /** What plays came from the queue, which goes on after it. */
+  get isFromQueue(): boolean {
+    return this.#options.display.track !== null && !this.isOutsideQueue;
+  }
+
+  /** It has left the queue since: the current track is the next to play. */
+  get isRemoved(): boolean {
+    return this.isFromQueue && this.#options.queue.isCurrentNext;
   }
 
   /** What plays is the queue's current track. */
   get isInQueue(): boolean {
-    const { queue, display } = this.#options;
-    return display.track !== null && queue.currentTrack !== null && !this.isOutsideQueue;
+    return this.isFromQueue && !this.isRemoved && this.#options.queue.currentTrack !== null;
   }
 
   start(track: Track, options: PlayOptions): Promise<PlaybackSessionResult> {

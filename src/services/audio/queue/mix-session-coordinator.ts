@@ -91,6 +91,12 @@ export class MixSessionCoordinator {
     this.#options.onLoadingChanged();
   }
 
+  /** Playback is about to go on. The end of a Mix is only the end of what was fetched so far: there it waits for more. */
+  async extend(): Promise<void> {
+    this.onTrackStarted();
+    if (this.#queue.isAtEnd) await this.#pendingLoadMore;
+  }
+
   async #loadMore(session: MixPlaylistSession): Promise<void> {
     const { toasts, fetchTracks } = this.#options;
     log.info('Loading more Mix tracks...');

@@ -107,11 +107,29 @@ it('plays every track once while it is shuffled, also those that came and went m
   step();
   step();
   await queue.addAll(tracks('xyz'));
-  await queue.addNext(tracks('w'));
   const leaves = queue.getUpcomingTracks()[0]?.title;
   await queue.removeAt(queue.tracks.findIndex(({ title }) => title === leaves));
+  // Also the one that plays may leave.
+  const upcoming = names(queue.getUpcomingTracks());
+  await queue.removeAt(queue.currentIndex);
+  expect(names(queue.getUpcomingTracks())).toBe(upcoming);
+  expect(queue.currentTrack?.title).toBe(upcoming[0]);
   while (queue.hasNext) step();
-  expect(played.sort().join('')).toBe('abcdefghijwxyz'.replace(leaves ?? '', ''));
+  expect(played.sort().join('')).toBe('abcdefghijxyz'.replace(leaves ?? '', ''));
+});
+
+it.each([false, true])('plays next what is to play next, shuffled: %s', async (isShuffled) => {
+  const { queue } = await queueOf('abcdefghij', 4);
+  await queue.setShuffle(isShuffled);
+  await queue.addNext(tracks('xyz'));
+  expect(names(queue.getUpcomingTracks())).toMatch(/^xyz/);
+  await queue.removeAt(queue.currentIndex);
+  await queue.addNext(tracks('vw'));
+  expect(names(queue.getUpcomingTracks())).toBe('vwxyz');
+  const played: (string | undefined)[] = [];
+  while (queue.moveToNext()) played.push(queue.currentTrack?.title);
+  expect(played.slice(0, 5).join('')).toBe('vwxyz');
+  expect(played).toHaveLength(isShuffled ? 14 : 10);
 });
 
 it.each<[how: string, empty: (queue: QueueManager) => Promise<void>]>([
@@ -123,9 +141,9 @@ it.each<[how: string, empty: (queue: QueueManager) => Promise<void>]>([
   await empty(queue);
   const added = 'abcdefghijklmnopqrstuvwxyz';
   await queue.addAll(tracks(added));
-  if (!queue.currentTrack) queue.setCurrentIndex(0);
-  const played = [queue.currentTrack?.title];
+  const played: (string | undefined)[] = [];
   while (queue.moveToNext()) played.push(queue.currentTrack?.title);
+  expect(played[0]).toBe('a');
   expect(played.sort().join('')).toBe(added);
   // Else the library closes while the places are still being saved.
   await queue.clear();

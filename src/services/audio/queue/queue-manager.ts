@@ -45,6 +45,7 @@ export class QueueManager {
   #timers: readonly Timer[] = [];
   #tracks: readonly Track[] = [];
   #currentIndex = 0;
+  #isCurrentNext = false;
   /** Null before `initialize`. */
   #playQueue: PlayQueue | null = null;
   /** Null while shuffle is off. */
@@ -74,6 +75,11 @@ export class QueueManager {
     return this.#tracks[this.#currentIndex] ?? null;
   }
 
+  /** The current entry has yet to play: what played in its place has left the queue. */
+  get isCurrentNext(): boolean {
+    return this.#isCurrentNext && this.currentTrack !== null;
+  }
+
   get playQueue(): PlayQueue | null {
     return this.#playQueue;
   }
@@ -92,6 +98,11 @@ export class QueueManager {
 
   get hasNext(): boolean {
     return this.getNextIndex() !== null;
+  }
+
+  /** No entry is still to come, unless the queue begins anew. */
+  get isAtEnd(): boolean {
+    return !this.isCurrentNext && this.#indexAfterCurrent(false) === null;
   }
 
   get hasPrevious(): boolean {
@@ -123,10 +134,8 @@ export class QueueManager {
 
   /** Repeating one track is no matter here: asked for the next, the queue moves on. */
   getNextIndex(): number | null {
-    const wraps = this.loopMode === 'all';
-    if (this.#order) return this.#order.next(wraps) ?? null;
-    if (this.#currentIndex < this.#tracks.length - 1) return this.#currentIndex + 1;
-    return wraps && this.#tracks.length > 0 ? 0 : null;
+    if (this.isCurrentNext) return this.#currentIndex;
+    return this.#indexAfterCurrent(this.loopMode === 'all');
   }
 
   getPreviousIndex(): number | null {
@@ -139,11 +148,9 @@ export class QueueManager {
 
   /** A few of those that play after the current one. */
   getUpcomingTracks(): Track[] {
-    const wraps = this.loopMode === 'all';
-    if (this.#order) return this.#tracksAt(this.#order.upcoming(wraps));
-    const following = this.#tracks.slice(this.#currentIndex + 1);
-    const before = wraps ? this.#tracks.slice(0, Math.max(0, this.#currentIndex)) : [];
-    return [...following, ...before].slice(0, UPCOMING_TRACKS);
+    const following = this.#tracksAfterCurrent(this.loopMode === 'all');
+    const upcoming = this.isCurrentNext && this.currentTrack ? [this.currentTrack, ...following] : following;
+    return upcoming.slice(0, UPCOMING_TRACKS);
   }
 
   /** The entry itself and a few after it. */
@@ -152,6 +159,12 @@ export class QueueManager {
     const first = this.#clamp(index);
     if (this.#order) return this.#tracksAt(this.#order.from(first));
     return this.#tracks.slice(first, first + UPCOMING_TRACKS);
+  }
+
+  /** The current track, whose turn it is now. */
+  takeCurrent(): Track | null {
+    this.#isCurrentNext = false;
+    return this.currentTrack;
   }
 
   /** Ignores an index outside the queue. */
@@ -187,22 +200,20 @@ export class QueueManager {
     await this.#insert(this.#tracks.length, stored);
   }
 
-  /** Right after the current entry. While shuffled, they come up at some later point all the same. */
+  /** Before all others that are still to come, also while shuffled. */
   async addNext(tracks: readonly Track[]): Promise<void> {
     const stored = await this.#trackRepository.getOrCreateAll(tracks);
-    await this.#insert(Math.min(this.#currentIndex + 1, this.#tracks.length), stored);
+    const index = this.isCurrentNext ? this.#currentIndex : this.#currentIndex + 1;
+    await this.#insert(Math.min(index, this.#tracks.length), stored, { playsNext: true });
   }
 
+  /** What would have followed the current entry takes its place. */
   async removeAt(index: number): Promise<void> {
-    if (index < 0 || index >= this.#tracks.length) return;
+    if (!this.#tracks[index]) return;
+    if (index === this.#currentIndex) this.#leaveCurrent();
     this.#order?.remove(index);
     this.#tracks = this.#tracks.toSpliced(index, 1);
-    if (index === this.#currentIndex) {
-      this.#currentIndex = Math.min(index, this.#tracks.length - 1);
-      this.currentPositionMs = 0;
-    } else if (index < this.#currentIndex) {
-      this.#currentIndex -= 1;
-    }
+    if (index < this.#currentIndex) this.#currentIndex -= 1;
     await this.#publish();
   }
 
@@ -308,6 +319,7 @@ export class QueueManager {
   #goTo(index: number | null, positionMs = 0): boolean {
     if (index === null) return false;
     this.#currentIndex = index;
+    this.#isCurrentNext = false;
     this.currentPositionMs = positionMs;
     this.#order?.moveTo(index);
     this.#changes.emit();
@@ -315,18 +327,40 @@ export class QueueManager {
     return true;
   }
 
+  /** A Mix grows at its end; any other queue begins anew there. */
+  #leaveCurrent(): void {
+    const isMix = this.#playQueue?.isMixMode ?? false;
+    this.#currentIndex = this.#indexAfterCurrent(!isMix) ?? this.#tracks.length;
+    this.#isCurrentNext = true;
+    this.currentPositionMs = 0;
+    this.#order?.moveTo(this.#currentIndex);
+  }
+
+  #indexAfterCurrent(wraps: boolean): number | null {
+    if (this.#order) return this.#order.next(wraps) ?? null;
+    if (this.#currentIndex < this.#tracks.length - 1) return this.#currentIndex + 1;
+    return wraps && this.#tracks.length > 0 ? 0 : null;
+  }
+
+  #tracksAfterCurrent(wraps: boolean): Track[] {
+    if (this.#order) return this.#tracksAt(this.#order.upcoming(wraps));
+    const following = this.#tracks.slice(this.#currentIndex + 1);
+    const before = wraps ? this.#tracks.slice(0, this.#currentIndex) : [];
+    return [...following, ...before];
+  }
+
   #fitting(tracks: readonly Track[]): readonly Track[] {
     return tracks.slice(0, Math.max(0, MAXIMUM_QUEUE_LENGTH - this.#tracks.length));
   }
 
-  async #insert(index: number, tracks: readonly Track[]): Promise<void> {
+  async #insert(index: number, tracks: readonly Track[], { playsNext = false } = {}): Promise<void> {
     const hadCurrent = this.currentTrack !== null;
     // Some of them may have been there, and have become known better since.
     const added = new Map(tracks.map((track) => [track.id, track]));
     const present = this.#tracks.map((track) => added.get(track.id) ?? track);
     this.#tracks = [...present.slice(0, index), ...tracks, ...present.slice(index)];
-    if (hadCurrent && this.#currentIndex >= index) this.#currentIndex += tracks.length;
-    this.#order?.insert(index, tracks.length);
+    if (playsNext) this.#order?.insertNext(index, tracks.length, { inPlaceOfCurrent: this.isCurrentNext });
+    else this.#order?.insert(index, tracks.length);
     if (!hadCurrent && this.currentTrack) this.#order?.moveTo(this.#currentIndex);
     await this.#publish();
   }
@@ -334,6 +368,7 @@ export class QueueManager {
   #replace(tracks: readonly Track[]): void {
     this.#tracks = tracks;
     this.#currentIndex = 0;
+    this.#isCurrentNext = true;
     this.currentPositionMs = 0;
     this.#renewOrder();
   }

@@ -58,7 +58,7 @@ export class QueueSync {
   #nextTrack(): Track | null {
     const { queue, playback } = this.#options;
     const index = queue.getNextIndex();
-    return playback.isInQueue && index !== null ? (queue.tracks[index] ?? null) : null;
+    return playback.isFromQueue && index !== null ? (queue.tracks[index] ?? null) : null;
   }
 
   #describe(): QueueState {

@@ -72,9 +72,14 @@ export class QueueWalker {
     return this.#playback.playing.mode === 'temporary' && this.#wasPlaying !== null;
   }
 
+  /** What plays begins anew at its end. */
+  get repeatsTrack(): boolean {
+    return this.#queue.loopMode === 'one' && !this.#playback.isRemoved;
+  }
+
   /** Another track follows when the one that plays has ended. */
   get hasFollower(): boolean {
-    if (this.#queue.loopMode === 'one') return false;
+    if (this.repeatsTrack) return false;
     return this.#playback.isOutsideQueue ? this.#queue.tracks.length > 0 : this.#queue.hasNext;
   }
 
@@ -84,7 +89,7 @@ export class QueueWalker {
   }
 
   async playCurrent(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
-    const track = this.#queue.currentTrack;
+    const track = this.#queue.takeCurrent();
     if (!track) return false;
     await this.play(track, { mode: this.queueMode, ...options });
     return true;
