@@ -58,10 +58,9 @@ async function playEach(page: Page, titles = playableSongs.map(({ title }) => ti
 }
 
 async function playNextOnes(page: Page): Promise<Wait[]> {
-  // Back to the queue, which waits where it was left.
+  // Back to the queue, which goes on where it was left.
   await page.getByRole('button', { name: 'Next' }).click();
   await page.locator('.player-bar').getByText('Queued').waitFor();
-  await page.locator('.player-bar').getByRole('button', { name: 'Play', exact: true }).click();
   await page.waitForTimeout(1000);
   const waits: Wait[] = [];
   for (let song = 0; song < playableSongs.length; song += 1) {

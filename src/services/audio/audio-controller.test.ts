@@ -316,7 +316,7 @@ it('plays on after a track in between that was paused at its end, also when the 
   expect(player.state).toMatchObject({ isPlaying: true, playingTrack: { title: 'a' } });
 });
 
-it('leaves a paused queue paused, also one that is still being restored', async () => {
+it('leaves a paused queue paused until somebody asks for it, also one that is still being restored', async () => {
   const before = await openTestPlayer();
   await before.playAll('ab');
   await before.controller.pause();
@@ -325,13 +325,24 @@ it('leaves a paused queue paused, also one that is still being restored', async 
     if (press) await player.finish(player.controller[press]());
     await player.until(() => titleOf(player) === 'a' && !player.state.isLoading);
     await player.clock.advance(1000);
-    expect(player.state.isPlaying).toBe(false);
+    expect(player.state.isPlaying).toBe(press !== undefined);
+    await player.controller.pause();
   };
   await leave(before);
   await leave(before, 'next');
   await leave(before, 'previous');
   before.controller.dispose();
   await leave(await openTestPlayer({ library: before.library, waitsForRestore: false }));
+});
+
+it('is heard when a paused track goes back to its start', async () => {
+  const player = await openTestPlayer();
+  await player.playAll('ab', 1);
+  await player.clock.advance(5000);
+  await player.controller.pause();
+  await player.finish(player.controller.previous());
+  await player.clock.advance(1000);
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 1000, playingTrack: { title: 'b' } });
 });
 
 it.each<[then: string, goOn: (player: TestPlayer) => Promise<unknown>, played: string]>([

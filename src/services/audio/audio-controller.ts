@@ -159,7 +159,13 @@ export class AudioController {
 
   /** Back to the start of a track that has played for a few seconds, else to the one before. */
   previous(): Promise<void> {
-    return this.#run('play the previous track', () => this.#parts.queueWalker.previous());
+    return this.#run('play the previous track', async () => {
+      const { playback, queueWalker } = this.#parts;
+      if (!queueWalker.isUnderWay) return queueWalker.previous({ stabilizesSeeks: true });
+      const { isPaused } = playback.playing;
+      // Both at once, so that a pause right after this comes after both.
+      return Promise.all([playback.seekTo(0), isPaused && this.#resume()]);
+    });
   }
 
   playAt(index: number): Promise<void> {
@@ -192,7 +198,7 @@ export class AudioController {
       const { track, state } = display;
       const { mode, hasBegun } = playback.playing;
       if (!track || playback.isRemoved) await queueWalker.playCurrent();
-      else if (this.#hasEnded && queueWalker.hasFollower) await queueWalker.next({ isPaused: false });
+      else if (this.#hasEnded && queueWalker.hasFollower) await queueWalker.next();
       else if (this.#hasEnded) await queueWalker.play(track, { mode });
       else await queueWalker.play(track, { mode, positionMs: state.positionMs, isReturn: hasBegun });
     });
@@ -352,7 +358,7 @@ export class AudioController {
       if (isPaused) await queueWalker.play(track, { mode, positionMs, isReturn: true });
     } else if (hasEnded && queueWalker.hasFollower) {
       // The queue may have been left while it was paused.
-      await queueWalker.next({ isPaused: false });
+      await queueWalker.next();
     } else if (this.#mustLoadAnew(track)) {
       await queueWalker.play(track, { mode, positionMs });
     } else {

@@ -113,17 +113,21 @@ export class QueueWalker {
     return this.#queue.moveToNext() && this.playCurrent(options);
   }
 
-  async previous(): Promise<void> {
-    if (this.#playback.isOutsideQueue) await this.returnToQueue();
-    else if (this.#options.audio.positionMs >= RESTART_AFTER_MS) await this.#playback.seekTo(0);
-    else if (this.#queue.moveToPrevious()) await this.playCurrent({ stabilizesSeeks: true });
+  /** The track has played for a few seconds: to go back means back to its start. */
+  get isUnderWay(): boolean {
+    return !this.#playback.isOutsideQueue && this.#options.audio.positionMs >= RESTART_AFTER_MS;
   }
 
-  /** After a track played in between the queue goes on where it was left, paused if it was, else it starts anew. */
-  async returnToQueue({
-    isUnattended = false,
-    isPaused = !this.#wasPlaying,
-  }: Pick<PlayOptions, 'isUnattended' | 'isPaused'> = {}): Promise<boolean> {
+  async previous(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    if (this.#playback.isOutsideQueue) return this.returnToQueue(options);
+    return this.#queue.moveToPrevious() && this.playCurrent(options);
+  }
+
+  /**
+   * After a track played in between the queue goes on where it was left, else it starts anew. One that was paused stays
+   * so unless somebody asked for it.
+   */
+  async returnToQueue({ isUnattended = false }: Pick<PlayOptions, 'isUnattended'> = {}): Promise<boolean> {
     if (!this.hasPlaceToReturnTo) {
       this.#queue.setCurrentIndex(0);
       return this.playCurrent({ isUnattended });
@@ -134,6 +138,7 @@ export class QueueWalker {
     const { currentIndex: index, currentPositionMs } = this.#queue;
     const positionMs = rememberPlaybackPosition ? currentPositionMs : 0;
     const rewindSeconds = tempPlayRewindSeconds;
+    const isPaused = isUnattended && !this.#wasPlaying;
     return this.restore({ index, positionMs, rewindSeconds, isPaused, isUnattended });
   }
 
