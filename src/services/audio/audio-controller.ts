@@ -171,7 +171,7 @@ export class AudioController {
   playAt(index: number): Promise<void> {
     return this.#run(`play at index ${index}`, () => {
       this.#queue.setCurrentIndex(index);
-      return this.#parts.queueWalker.playCurrent({ stabilizesSeeks: true });
+      return this.#parts.queueWalker.playCurrent({ isPressed: true, stabilizesSeeks: true });
     });
   }
 
@@ -346,7 +346,7 @@ export class AudioController {
     const { audio } = this.#environment;
     const { playback, queueWalker, recovery, display } = this.#parts;
     const { track, state } = display;
-    const { mode, isPaused } = playback.playing;
+    const { mode, isPaused, isPressed, hasBegun } = playback.playing;
     const hasEnded = this.#hasEnded;
     const positionMs = hasEnded ? 0 : state.positionMs;
     if (state.isNetworkError) {
@@ -360,7 +360,8 @@ export class AudioController {
       // The queue may have been left while it was paused.
       await queueWalker.next();
     } else if (this.#mustLoadAnew(track)) {
-      await queueWalker.play(track, { mode, positionMs });
+      // A song that only waited at the top of a new queue was not chosen by anybody.
+      await queueWalker.play(track, { mode, positionMs, isPressed: isPressed || hasBegun });
     } else {
       // Both at once, so that a pause right after this comes after both.
       await Promise.all([hasEnded && audio.seekTo(0), audio.play()]);

@@ -18,8 +18,10 @@ const log = new Logger('TrackPlayback');
 /** One playing of a track, from the command that asked for it to its end, however often it has to be started anew. */
 export interface Playing {
   mode: PlayMode;
-  /** The queue reached the track by itself: nobody waits for it, and nobody may be there to read a message. */
-  readonly isUnattended: boolean;
+  /** Somebody wants to hear this very track; else another one does as well. */
+  readonly isPressed: boolean;
+  /** Somebody who went back in the queue came to it. */
+  readonly isBackwards: boolean;
   /** Tracks right before it that could not be played. */
   readonly skipsBefore: number;
   /** It was loaded before. */
@@ -36,7 +38,10 @@ export interface Playing {
 
 export interface PlayOptions {
   readonly mode: PlayMode;
+  /** Playback goes on by itself: nobody waits for the track, and nobody may be there to read a message. */
   readonly isUnattended?: boolean;
+  readonly isPressed?: boolean;
+  readonly isBackwards?: boolean;
   readonly skipsBefore?: number;
   readonly positionMs?: number;
   /** Makes the track wait at its position. */
@@ -135,7 +140,7 @@ export class TrackPlayback {
 
   /** Shows a track of the queue that waits for its first play. It is loaded then. */
   standBy(track: Track, mode: PlayMode): void {
-    this.#playing = newPlaying({ mode, isPaused: true });
+    this.#playing = newPlaying({ mode, isPressed: false, isPaused: true });
     this.#isHalted = true;
     const { display, queue, onChange } = this.#options;
     display.change({ durationMs: null, bufferedPositionMs: 0 });
@@ -258,13 +263,16 @@ export class TrackPlayback {
 function newPlaying({
   mode,
   isUnattended = false,
+  isPressed = !isUnattended,
+  isBackwards = false,
   skipsBefore = 0,
   isPaused = false,
   isReturn = false,
 }: PlayOptions): Playing {
   return {
     mode,
-    isUnattended,
+    isPressed,
+    isBackwards,
     skipsBefore,
     isPaused,
     hasBegun: isReturn,

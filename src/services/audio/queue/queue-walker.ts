@@ -23,6 +23,8 @@ const log = new Logger('QueueWalker');
 const RESTART_AFTER_MS = 4000;
 /** Leaves time to read why a track is skipped. */
 const SKIP_DELAY_MS = 300;
+/** A Mix has no end: when so many in a row can't be played, those after them can't either. */
+const MAXIMUM_MIX_SKIPS = 25;
 
 /** Where playback returns to the queue. */
 export interface RestorePlaybackPlan {
@@ -91,7 +93,7 @@ export class QueueWalker {
   async playCurrent(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
     const track = this.#queue.takeCurrent();
     if (!track) return false;
-    await this.play(track, { mode: this.queueMode, ...options });
+    await this.play(track, { mode: this.queueMode, isPressed: false, ...options });
     return true;
   }
 
@@ -120,7 +122,7 @@ export class QueueWalker {
 
   async previous(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
     if (this.#playback.isOutsideQueue) return this.returnToQueue(options);
-    return this.#queue.moveToPrevious() && this.playCurrent(options);
+    return this.#queue.moveToPrevious() && this.playCurrent({ ...options, isBackwards: true });
   }
 
   /**
@@ -148,13 +150,17 @@ export class QueueWalker {
     return this.playCurrent({ ...options, positionMs: startMs, isReturn: true });
   }
 
-  /** Nobody waits for the track that plays, and the queue can go on without it. */
+  /** Nobody pressed the track that plays, and the queue can go on without it. */
   get canPassOver(): boolean {
-    return this.#playback.playing.isUnattended && this.#canSkip;
+    return !this.#playback.playing.isPressed && this.#canSkip;
   }
 
   /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
-  async giveUp(track: Track, reason: string | null = null, skips = this.canPassOver): Promise<void> {
+  async giveUp(track: Track, reason: string | null = null, mayPassOver = this.canPassOver): Promise<void> {
+    const { requestId } = this.#playback;
+    if (mayPassOver) await this.#options.mix.extend();
+    if (requestId !== this.#playback.requestId) return;
+    const skips = mayPassOver && this.#queue.hasNext;
     const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
     if (!skips) return this.#fail(message);
     this.#options.toasts.showWarning(message);
@@ -186,12 +192,13 @@ export class QueueWalker {
     }
   }
 
-  /** Nobody gets such a track: somebody who pressed it need not press again for the next one. */
   async #onRefused(track: Track, error: SourceApiException): Promise<void> {
     log.warning(`${error.sourceType} API error for ${track.title}: ${error.message}`);
     const reason = sourceErrorReason(error);
-    if (PlaybackErrorPresenter.shouldSkipTrack(error)) await this.giveUp(track, reason, this.#canSkip);
-    else if (error.kind === 'rateLimited') this.#fail(reason, 'showWarning');
+    // Nobody gets such a track: somebody who pressed it need not press again for the next one.
+    const isGone = PlaybackErrorPresenter.shouldSkipTrack(error);
+    if (error.kind === 'rateLimited') this.#fail(reason, 'showWarning');
+    else if (isGone || this.canPassOver) await this.giveUp(track, reason, this.#canSkip);
     else this.#fail(t.audio.playbackFailed({ reason }));
   }
 
@@ -204,14 +211,19 @@ export class QueueWalker {
 
   /** A queue in which nothing can be played must come to an end, also when it repeats. */
   get #canSkip(): boolean {
-    const { mode, skipsBefore } = this.#playback.playing;
+    const { mode, isPressed, skipsBefore } = this.#playback.playing;
+    if (mode === 'mix') return !isPressed && skipsBefore < MAXIMUM_MIX_SKIPS;
     return mode === 'queue' && this.#queue.hasNext && skipsBefore < this.#queue.tracks.length;
   }
 
+  /** Somebody who goes back goes on to the track before; at the start of the queue it turns round. */
   async #skip(): Promise<void> {
     const { requestId, playing } = this.#playback;
     await this.#options.clock.delay(SKIP_DELAY_MS);
     if (requestId !== this.#playback.requestId) return;
-    await this.next({ isUnattended: true, skipsBefore: playing.skipsBefore + 1 });
+    const skipsBefore = playing.skipsBefore + 1;
+    const goesBack = playing.isBackwards && !playing.hasBegun;
+    if (goesBack && (await this.previous({ isUnattended: true, skipsBefore }))) return;
+    await this.next({ isUnattended: true, skipsBefore: goesBack ? 0 : skipsBefore });
   }
 }

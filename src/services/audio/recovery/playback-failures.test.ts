@@ -1,11 +1,19 @@
 import { expect, it } from 'vitest';
 import type { SimulatedMedium } from '../../../../testing/simulated-engine';
-import { openTestPlayer, type TestPlayerOptions, testTrack } from '../../../../testing/test-player';
+import {
+  openTestPlayer,
+  type TestPlayer,
+  type TestPlayerOptions,
+  testTrack,
+  testTracks,
+} from '../../../../testing/test-player';
 import { playHistorySchema } from '../../../data/database/schemas/play-history-schema';
 import { YouTubeApiException } from '../../../data/sources/source-api-exception';
 
 const offline = new YouTubeApiException('network_error', 'offline');
 const unavailable = new YouTubeApiException('unavailable', 'gone');
+const isPrivate = new YouTubeApiException('private_or_inaccessible', 'private');
+const rateLimited = new YouTubeApiException('rate_limited', 'slow down');
 const notFound = 'response code: 404';
 const reset = { failure: 'socket closed' };
 const forbidden = { failure: 'response code: 403' };
@@ -42,6 +50,12 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
     { resolve: async (id) => (id === 'b' ? Promise.reject(unavailable) : undefined) },
     'a#1 c#1',
     ['Cannot play "b": gone, skipped'],
+  ],
+  [
+    'a track is private',
+    { resolve: async (id) => (id === 'b' ? Promise.reject(isPrivate) : undefined) },
+    'a#1 c#1',
+    ['Cannot play "b": private, skipped'],
   ],
   [
     'the connection breaks',
@@ -126,6 +140,54 @@ it('a track that somebody pressed is not passed over in silence', async () => {
   isBroken = false;
   await player.finish(player.controller.togglePlayPause());
   expect(player.state).toMatchObject({ isPlaying: true, error: null });
+});
+
+it.each<[pressed: string, press: (player: TestPlayer) => Promise<void>, played: string]>([
+  ['"Next"', ({ controller }) => controller.next(), 'dg'],
+  ['"Previous"', ({ controller }) => controller.previous(), 'da'],
+  [
+    '"Previous" after the first that plays',
+    async ({ controller, finish }) => {
+      await controller.removeFromQueue(0);
+      await finish(controller.previous());
+    },
+    'dd',
+  ],
+])('finds a track that can be played when somebody presses %s', async (_, press, played) => {
+  const player = await openTestPlayer({
+    resolve: async (id) => ('bcef'.includes(id) ? Promise.reject(isPrivate) : undefined),
+  });
+  await player.playAll('abcdefg', 3);
+  await player.finish(press(player));
+  expect([player.played, player.state.isPlaying]).toEqual([played, true]);
+});
+
+it.each([
+  ['somebody pressed it', isPrivate, (player: TestPlayer) => player.playAll('abc', 1)],
+  ['its service wants a pause', rateLimited, (player: TestPlayer) => player.playAll('abc')],
+])('stays with a track that can not be played when %s', async (_, error, begin) => {
+  const player = await openTestPlayer({ resolve: async (id) => (id === 'b' ? Promise.reject(error) : undefined) });
+  await begin(player);
+  await player.until(() => player.state.error !== null);
+  await player.clock.advance(5000);
+  expect(player.state).toMatchObject({ isPlaying: false, playingTrack: { title: 'b' } });
+  expect(player.messages).toHaveLength(1);
+});
+
+it('has a Mix go on past tracks that can not be played, and end when there is nothing else', async () => {
+  const pages = ['defghijklmnop', 'qrstuvwxyz', 'ABCDEFGHIJKLMNOPQRSTUVWXYZ'];
+  const player = await openTestPlayer({
+    resolve: async (id) => ('ae'.includes(id) ? undefined : Promise.reject(unavailable)),
+    fetchMixTracks: async () => ({ title: 'Mix', tracks: testTracks(pages.shift() ?? '') }),
+  });
+  await player.controller.setLoopMode('all');
+  await player.finish(player.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('abc')));
+  await player.until(() => player.played === 'ae');
+  expect(player.messages).toEqual(['b', 'c', 'd'].map((title) => `Cannot play "${title}": gone, skipped`));
+  await player.until(() => player.state.error !== null);
+  await player.clock.advance(60_000);
+  expect(player.played).toBe('ae');
+  expect(player.messages.at(-1)).toBe('Cannot play "E": gone');
 });
 
 it.each([
