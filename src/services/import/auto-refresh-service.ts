@@ -2,6 +2,7 @@ import { Logger } from '../../core/logging/logger';
 import type { Playlist } from '../../data/models/playlist';
 import type { PlaylistRepository } from '../../data/repositories/playlist-repository';
 import type { Clock, Timer } from '../../platform/clock';
+import type { Network } from '../network/network';
 
 const log = new Logger('AutoRefreshService');
 
@@ -10,21 +11,22 @@ const PAUSE_MS = 5000;
 
 export type RefreshPlaylist = (playlist: Playlist) => Promise<unknown>;
 
-export interface AwaitedNetwork {
-  untilConnected(): Promise<void>;
-}
-
 /** Refreshes the imported playlists whose interval has passed, one after the other. */
 export class AutoRefreshService {
   readonly #playlists: PlaylistRepository;
   readonly #refresh: RefreshPlaylist;
-  readonly #network: AwaitedNetwork;
+  readonly #network: Pick<Network, 'untilConnected'>;
   readonly #clock: Clock;
   /** Null unless the service runs. */
   #timer: Timer | null = null;
   #isChecking = false;
 
-  constructor(playlists: PlaylistRepository, refresh: RefreshPlaylist, network: AwaitedNetwork, clock: Clock) {
+  constructor(
+    playlists: PlaylistRepository,
+    refresh: RefreshPlaylist,
+    network: Pick<Network, 'untilConnected'>,
+    clock: Clock,
+  ) {
     this.#playlists = playlists;
     this.#refresh = refresh;
     this.#network = network;

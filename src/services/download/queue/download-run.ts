@@ -9,6 +9,7 @@ import type { TransferParameters } from '../../../platform/download-jobs';
 import { TEMPORARY_ENDING } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
+import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
 import { DisconnectedException, DownloadException, mayBeLostNetwork } from './download-exception';
 import { runTransfer } from './download-transfer';
@@ -18,13 +19,6 @@ import type { TaskFiles } from './task-files';
 const log = new Logger('DownloadService');
 
 const RETRY_DELAY_MS = 15_000;
-
-/** What a run has to know of it. */
-export interface Network {
-  /** Looks before it answers. */
-  isConnectedNow(): Promise<boolean>;
-  untilConnected(): Promise<void>;
-}
 
 export interface DownloadRunParts {
   readonly platform: Platform;

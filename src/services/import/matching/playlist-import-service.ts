@@ -22,6 +22,7 @@ import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
+import type { Network } from '../../network/network';
 import { searchFailureReason } from '../../search/search-service';
 import { ImportException, wordedForPlaylist } from '../import-exception';
 import { sortByRelevance } from './sort-by-relevance';
@@ -48,11 +49,6 @@ export interface MatchingRun {
   readonly signal: AbortSignal;
   onProgress(progress: MatchingProgress): void;
   readonly network: Network;
-}
-
-interface Network {
-  isConnectedNow(): Promise<boolean>;
-  untilConnected(): Promise<void>;
 }
 
 export interface PlaylistImportResult {
