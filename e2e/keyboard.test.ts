@@ -47,6 +47,15 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
       expect.stringContaining('Slow Train to Saturn'),
     ]);
   await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toContain('Slow Train to Saturn');
+
+  // More steps than there are places lead to the first one.
+  await page.keyboard.press('Space');
+  await page.locator('[data-dragged]').waitFor();
+  await untilStill(page);
+  for (let step = 0; step < 4; step += 1) await page.keyboard.press('ArrowUp');
+  await page.getByRole('status').getByText('Moved to place 1').waitFor();
+  await page.keyboard.press('Space');
+  await expect.poll(() => queue.first().innerText()).toContain('Slow Train to Saturn');
   expect(await pause.count()).toBe(1);
 });
 

@@ -186,12 +186,15 @@ function dropSide(index: number, drag: Drag | null): 'above' | 'below' | undefin
 
 const keepInColumn: Modifier = ({ transform }) => ({ ...transform, x: 0 });
 
-const stepByRow: KeyboardCoordinateGetter = (event, { currentCoordinates: { x, y } }) => {
+const stepByRow: KeyboardCoordinateGetter = (event, { currentCoordinates: { x, y }, context }) => {
   const step = { ArrowDown: ROW_HEIGHT, ArrowUp: -ROW_HEIGHT }[event.code];
-  if (step === undefined) return undefined;
+  const [list] = context.scrollableAncestors;
+  if (step === undefined || !list) return undefined;
   // The list would scroll by itself too.
   event.preventDefault();
-  return { x, y: y + step };
+  // Past the ends the row would be outside the list, where it is not put down.
+  const middle = y + step + ROW_HEIGHT / 2 - list.getBoundingClientRect().top + list.scrollTop;
+  return middle < 0 || middle > list.scrollHeight ? undefined : { x, y: y + step };
 };
 
 // Made once: new options would draw every row anew.
