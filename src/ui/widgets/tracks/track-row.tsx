@@ -166,7 +166,8 @@ function Facts({ areKept, children }: { areKept: boolean; children: ReactNode })
         ...LINE,
         gridArea: 'facts',
         flexWrap: 'wrap',
-        flexShrink: areKept ? 0 : 1000,
+        // So much more than the subtitle that not even a fraction of a pixel cuts that one.
+        flexShrink: areKept ? 0 : 1_000_000,
         minWidth: 16,
         height: 20,
         overflow: 'hidden',
