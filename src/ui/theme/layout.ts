@@ -29,9 +29,15 @@ export const TOUCH_AREA = {
   '&::after': { content: '""', position: 'absolute', inset: '-4px 0' },
 } as const;
 
-/** Styles for a text that ends in dots where it would need more lines. */
+/** Styles for a text that ends in dots where it would need more lines. A word that is longer than a line is broken. */
 export function atMostLines(lines: number) {
-  return { overflow: 'hidden', display: '-webkit-box', WebkitBoxOrient: 'vertical', WebkitLineClamp: lines } as const;
+  return {
+    overflow: 'hidden',
+    overflowWrap: 'anywhere',
+    display: '-webkit-box',
+    WebkitBoxOrient: 'vertical',
+    WebkitLineClamp: lines,
+  } as const;
 }
 
 const NARROWEST_DETAIL_PANEL = 320;

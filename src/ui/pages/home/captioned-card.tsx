@@ -19,7 +19,7 @@ export function CaptionedCard({ caption, onClick, children }: CaptionedCardProps
       <CardActionArea {...rowFocus} onClick={onClick}>
         <Box sx={{ aspectRatio: 1, overflow: 'hidden' }}>{children}</Box>
         <Box sx={{ height: CAPTION_HEIGHT, px: 1, display: 'grid', alignContent: 'center' }}>
-          <Typography variant="caption" sx={{ ...atMostLines(2), lineHeight: '16px', overflowWrap: 'anywhere' }}>
+          <Typography variant="caption" sx={{ ...atMostLines(2), lineHeight: '16px' }}>
             {caption}
           </Typography>
         </Box>

@@ -109,10 +109,7 @@ function CommentCard({ comment, side }: { comment: VideoComment; side: number })
         transition: 'transform 300ms cubic-bezier(0.33, 1, 0.68, 1), opacity 300ms, visibility 300ms',
       }}
     >
-      <Typography
-        variant="body2"
-        sx={{ lineHeight: 1.6, whiteSpace: 'pre-line', overflowWrap: 'anywhere', ...atMostLines(5) }}
-      >
+      <Typography variant="body2" sx={{ lineHeight: 1.6, whiteSpace: 'pre-line', ...atMostLines(5) }}>
         {comment.content}
       </Typography>
       <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75, color: 'onSurfaceVariant' }}>

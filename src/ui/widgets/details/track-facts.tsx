@@ -53,11 +53,7 @@ export function DetailTitle({ track, detail, lines }: TrackDetailProps & { reado
 export function TitleRow({ title, isVip, lines }: { title: string; isVip: boolean; lines: number }) {
   return (
     <Box sx={{ display: 'flex', alignItems: 'center', gap: 0.75 }}>
-      <Typography
-        variant="h6"
-        component="h3"
-        sx={{ flex: 1, fontWeight: 700, lineHeight: 1.3, overflowWrap: 'anywhere', ...atMostLines(lines) }}
-      >
+      <Typography variant="h6" component="h3" sx={{ flex: 1, fontWeight: 700, lineHeight: 1.3, ...atMostLines(lines) }}>
         {title}
       </Typography>
       {isVip && <VipBadge />}
