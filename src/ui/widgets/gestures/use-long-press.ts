@@ -29,8 +29,10 @@ export function useLongPress({ onLongPress, onContextMenu }: LongPressActions) {
     onPointerCancel: () => press.end(),
     onKeyDown(event: KeyboardEvent) {
       press.isByHand = false;
-      if (event.key === ' ' && !event.repeat)
-        press.begin({ clientX: 0, clientY: 0, timeStamp: event.timeStamp }, onLongPress);
+      if (event.key !== ' ' || event.repeat) return;
+      const { nativeEvent: key, timeStamp } = event;
+      // After a click the space bar is the music's, which takes the event later on its way.
+      press.begin({ clientX: 0, clientY: 0, timeStamp }, onLongPress && (() => key.defaultPrevented || onLongPress()));
     },
     onKeyUp: (event: KeyboardEvent) => press.release(event),
     onContextMenu(event: MouseEvent) {

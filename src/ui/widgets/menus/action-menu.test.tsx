@@ -90,6 +90,14 @@ it('takes a scrolling finger for no press, and the space bar for one when it is 
   expect([onLongPress.mock.calls.length, menus()]).toEqual([1, 0]);
 });
 
+it('leaves a held space bar to whoever else takes it', async () => {
+  show(onLongPress);
+  window.addEventListener('keydown', (event) => event.preventDefault(), { once: true });
+  send('keydown', { key: ' ' } as never);
+  await pass(600);
+  expect(onLongPress).not.toHaveBeenCalled();
+});
+
 it.each([
   { how: 'by mouse', down: 'pointerdown', up: 'pointerup', init: { pointerType: 'mouse' } },
   { how: 'with the space bar', down: 'keydown', up: 'keyup', init: { key: ' ' } },
