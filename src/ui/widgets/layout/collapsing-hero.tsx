@@ -112,7 +112,7 @@ export function CollapsingHero({ title, background, cover, details, badge, actio
             {cover}
           </Box>
           <Box sx={{ minWidth: 0 }}>
-            <Typography variant="h5" component="h1" sx={{ ...atMostLines(2) }}>
+            <Typography variant="h5" component="h1" sx={atMostLines(2)}>
               {title}
             </Typography>
             {details}

@@ -54,7 +54,7 @@ export function RadioDetailBody(props: RadioDetailBodyProps) {
       <ClickableSourceCover {...cover} aspectRatio={16 / 9} onTap={openRoom} />
       <Typography variant="h6" component="h3" sx={{ mt: isCompact ? 2.5 : 2, fontWeight: 700, lineHeight: 1.3 }}>
         <ButtonBase disableRipple onClick={openRoom} sx={{ font: 'inherit', textAlign: 'left' }}>
-          <Box component="span" sx={{ ...atMostLines(isCompact ? 2 : 3) }}>
+          <Box component="span" sx={atMostLines(isCompact ? 2 : 3)}>
             {station.title}
           </Box>
         </ButtonBase>
