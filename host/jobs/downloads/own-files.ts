@@ -1,7 +1,13 @@
 import { basename, dirname, join } from 'node:path';
 import * as v from 'valibot';
-import { AVATAR_FILE, COVER_FILE, METADATA_FILE, metadataFileName } from '../../../src/platform/download-layout';
-import { readMetadata } from './folder-entries';
+import {
+  AUDIO_ENDING,
+  AVATAR_FILE,
+  COVER_FILE,
+  METADATA_FILE,
+  metadataFileName,
+} from '../../../src/platform/download-layout';
+import { type Entry, readMetadata } from './folder-entries';
 
 // The download folder may be the one with all of the person's music. What QOR has not written is neither listed nor deleted.
 
@@ -19,9 +25,23 @@ export function isDownloadedAudio(path: string): boolean {
   const isNamed = AUDIO_NAME.test(name);
   if (isNamed && basename(folder).includes('_', 1)) return true;
   if (!isNamed && !TITLED_AUDIO_NAME.test(name)) return false;
-  return [metadataFileName(name), METADATA_FILE].some((each) =>
-    v.is(ownMetadataSchema, readMetadata(join(folder, each))),
-  );
+  return [metadataFileName(name), METADATA_FILE].some((each) => isOwnMetadata(join(folder, each)));
+}
+
+function isOwnMetadata(path: string): boolean {
+  return v.is(ownMetadataSchema, readMetadata(path));
+}
+
+/** Of the files in a folder. */
+export function downloadedAudio(files: readonly Entry[]): readonly Entry[] {
+  return files.filter(({ path }) => isDownloadedAudio(path));
+}
+
+/** A download that was renamed is the only audio beside QOR's metadata. */
+export function downloadedOrRenamedAudio(files: readonly Entry[]): readonly Entry[] {
+  const [only, ...others] = files.filter(({ name }) => name.endsWith(AUDIO_ENDING));
+  const isRenamed = only && others.length === 0 && isOwnMetadata(join(dirname(only.path), METADATA_FILE));
+  return isRenamed ? [only] : downloadedAudio(files);
 }
 
 /** Other programs give their unfinished files the same ending. */

@@ -10,7 +10,7 @@ import {
   metadataFileName,
 } from '../../../src/platform/download-layout';
 import { byCodeUnits, categoriesOf, type Entry, entriesOf, readMetadata } from './folder-entries';
-import { isDownloadedAudio } from './own-files';
+import { downloadedAudio, downloadedOrRenamedAudio } from './own-files';
 
 /** "P01", and "P01 - Intro" as older downloads are called. */
 const PART_NAME = /^P(\d+)(?:\s*-\s*(.+))?$/;
@@ -31,7 +31,7 @@ const metadataSchema = v.object({
   downloadedAt: v.nullish(v.string(), ''),
 });
 
-/** A folder that can't be read says so, and the others are read all the same. */
+/** Also downloads that were renamed. A folder that can't be read says so, and the others are read all the same. */
 export async function scanAllTracks(
   baseDir: string,
   report: (progress: ScanProgress) => void,
@@ -42,7 +42,7 @@ export async function scanAllTracks(
     try {
       // A link to a disk that is away would pass for an empty folder.
       statSync(folderPath);
-      categories.push({ folderName, folderPath, tracks: await scanFolderTracks(folderPath) });
+      categories.push({ folderName, folderPath, tracks: await scanFolderTracks(folderPath, downloadedOrRenamedAudio) });
     } catch (error) {
       categories.push({ folderName, folderPath, error: String(error) });
     }
@@ -52,24 +52,22 @@ export async function scanAllTracks(
 }
 
 /** By the titles of the videos, and the parts of one in their order. */
-export async function scanFolderTracks(folderPath: string): Promise<DownloadedTrackDto[]> {
+export async function scanFolderTracks(folderPath: string, audioOf = downloadedAudio): Promise<DownloadedTrackDto[]> {
   return entriesOf(folderPath)
-    .folders.flatMap(tracksOfVideo)
+    .folders.flatMap((video) => tracksOfVideo(video, audioOf))
     .sort(
       (a, b) => byCodeUnits(a.parentTitle ?? a.title, b.parentTitle ?? b.title) || (a.pageNum ?? 0) - (b.pageNum ?? 0),
     );
 }
 
-function tracksOfVideo(video: Entry): DownloadedTrackDto[] {
+function tracksOfVideo(video: Entry, audioOf: typeof downloadedAudio): DownloadedTrackDto[] {
   const { files } = entriesOf(video.path);
   const names = new Set(files.map(({ name }) => name));
-  return files
-    .filter(({ path }) => isDownloadedAudio(path))
-    .map((audio) => {
-      const own = metadataFileName(audio.name);
-      const metadata = readMetadata(join(video.path, names.has(own) ? own : METADATA_FILE));
-      return trackDtoFromMetadata(metadata, audio.path) ?? trackDtoFromFolder(video.name, audio.path);
-    });
+  return audioOf(files).map((audio) => {
+    const own = metadataFileName(audio.name);
+    const metadata = readMetadata(join(video.path, names.has(own) ? own : METADATA_FILE));
+    return trackDtoFromMetadata(metadata, audio.path) ?? trackDtoFromFolder(video.name, audio.path);
+  });
 }
 
 /** What the file's name says of its part counts for more than the metadata, which may be that of the whole video. */

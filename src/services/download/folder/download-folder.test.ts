@@ -111,6 +111,32 @@ it('keeps a download that its owner has renamed, and deletes it no more than bef
   expect(await listTree(base)).toEqual([renamed, own]);
 });
 
+it('finds a download again that its owner has just renamed, and leaves other music alone', async () => {
+  const metadata = { sourceType: 'bilibili', sourceId: 'a' };
+  const { base, sync, addTrack, entriesOf, maintenance } = await openFolder({
+    'Y/a_A/My favourite.m4a': '',
+    'Y/a_A/metadata.json': metadata,
+    'Y/Album/a_A/01.m4a': '',
+    'Z/a_A/01.m4a': '',
+    'Z/a_A/02.m4a': '',
+    'Z/a_A/metadata.json': metadata,
+  });
+  const track = await addTrack('a', [
+    [1, 'Y', 'Y/a_A/audio.m4a'],
+    [2, 'Z', ''],
+  ]);
+  const files = await listTree(base);
+
+  await sync().syncLocalFiles();
+
+  expect(await entriesOf(track)).toEqual([
+    [1, 'Y', 'Y/a_A/My favourite.m4a'],
+    [2, 'Z', ''],
+  ]);
+  await maintenance().deleteDownloadedCategory(join(base, 'Y'));
+  expect(await listTree(base)).toEqual(files);
+});
+
 it('forgets no file in a folder that it could not read, nor one that came during the scan', async () => {
   const { base, clock, sync, addTrack, tracks } = await openFolder({ 'Locked/a_A/audio.m4a': '' });
   await addTrack('a', [[1, 'Locked', 'Locked/a_A/audio.m4a']]);
