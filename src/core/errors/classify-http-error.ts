@@ -34,6 +34,6 @@ function classifyStatus(status: number): HttpErrorClass {
     case 503:
       return { code: 'service_unavailable', kind: 'unavailable', message: t.error.serverErrorSubtitle };
     default:
-      return { code: 'api_error', kind: 'unknown', message: `Server error: ${status}` };
+      return { code: 'api_error', kind: 'unknown', message: t.error.serverError({ code: status }) };
   }
 }
