@@ -14,6 +14,7 @@ import { trackRepositoryProvider } from '../../data/repositories/track-repositor
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
+import * as reach from '../../services/network/reach-internet';
 import { Container, overrideWithValue } from '../../state/container';
 import { downloadTaskProgressProvider } from './download-progress';
 import { downloadServiceProvider } from './download-service';
@@ -95,6 +96,7 @@ it('has live progress only while the task runs, and tells of a failure', async (
   await service.addPlaylistDownload(playlist);
   await vi.waitUntil(() => clock.advance(1000).then(live));
   expect(await container.read(downloadRepositoryProvider).getTaskById(1)).toMatchObject({ downloadedBytes: 0 });
+  vi.spyOn(reach, 'doesAnyServiceAnswer').mockResolvedValue(true);
   await standIn.close();
 
   await vi.waitUntil(() => clock.advance(15_000).then(() => live() === null));

@@ -12,6 +12,7 @@ import {
   PlaylistImportService,
   playlistImportServiceProvider,
 } from '../../services/import/matching/playlist-import-service';
+import * as reach from '../../services/network/reach-internet';
 import { override } from '../../state/container';
 import { provider } from '../../state/provider';
 import { playlistImportProvider } from './matched-import';
@@ -58,6 +59,7 @@ async function openImport() {
   const { container, clock, db, platform } = await openTestContainer(override(playlistImportServiceProvider, service));
   const lookUpHost = async () => (online.isConnected ? ['192.0.2.1'] : Promise.reject(new Error('ENOTFOUND')));
   Object.assign(platform, { system: { lookUpHost } });
+  vi.spyOn(reach, 'doesAnyServiceAnswer').mockResolvedValue(true);
   const notifier = container.read(playlistImportProvider.notifier);
   const statuses = () => notifier.state.matchedTracks.map(({ status }) => status);
   return { clock, db, searched, online, notifier, statuses };

@@ -191,9 +191,8 @@ export class DownloadRun {
   }
 
   /**
-   * Does the work again when a loss of the network has ended it. That may be over before anybody looks, or hidden by
-   * names that are still known, so a network that seems to be there is worth another try too; but just one, as the
-   * server may be gone for good.
+   * Does the work again when a loss of the network has ended it. That may be over before anybody looks, so a network
+   * that is there is worth another try too; but just one, as the server may be gone for good.
    */
   async #outlastLosses<T>(work: () => Promise<T>, isLastTry = false): Promise<T> {
     const { network, platform } = this.#parts;
