@@ -157,8 +157,10 @@ it('tells the lyrics window why they fail to load, and loads them when a short l
   syncLyricsWindow(container, lyricsWindow);
   standIn.control.isOffline = true;
   void controller.playTemporary(tideVideo());
-  await until(() => expect(container.read(connectivityProvider).isConnected).toBe(false));
-  expect(lyricsWindow.states.value.lyricsFailure).toBe('Network connection failed');
+  await until(() => {
+    expect(container.read(connectivityProvider).isConnected).toBe(false);
+    expect(lyricsWindow.states.value.lyricsFailure).toBe('Network connection failed');
+  });
   standIn.control.isOffline = false;
   await clock.advance(3000);
   await untilShown(tide);
