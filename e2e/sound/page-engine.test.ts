@@ -109,6 +109,25 @@ it('plays a file to its end, and again from a place within', async () => {
   expect(seen.states.at(-1)).toBe('idle');
 });
 
+it('stays at its end when a busy page moves it there', async () => {
+  const positionMs = await open.page.evaluate(async (path) => {
+    const { clock, service, until } = window.audio;
+    await service.playFile(path);
+    await until(() => service.positionMs > 0);
+    const moved = service.seekTo(1500);
+    await clock.delay(0);
+    // The end has come before the page hears that the move is done.
+    const busyUntil = performance.now() + 300;
+    while (performance.now() < busyUntil);
+    await moved;
+    await clock.delay(200);
+    const { positionMs } = service;
+    await service.stop();
+    return positionMs;
+  }, tonePath);
+  expect(positionMs).toBe(1500);
+});
+
 it('tells why a medium can not be played', async () => {
   await writeFile(join(open.folder, 'text.m4a'), 'no sound');
   const reasons = await open.page.evaluate(

@@ -171,8 +171,9 @@ export class PageEngine extends PlaybackEngine {
     deck.element.currentTime = positionMs / 1000;
     this.positions.emit(positionMs);
     await seeked;
-    // An element that had come to its end has paused itself.
-    if (deck === this.#deck && this.#isWanted && deck.element.paused) await this.play();
+    // An element that had come to its end has paused itself. Played while it is there, it would begin anew.
+    const { paused, ended } = deck.element;
+    if (deck === this.#deck && this.#isWanted && paused && !ended) await this.play();
   }
 
   async setSpeed(speed: number): Promise<void> {
