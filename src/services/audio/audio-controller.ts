@@ -351,7 +351,8 @@ export class AudioController {
     const positionMs = hasEnded ? 0 : state.positionMs;
     if (state.isNetworkError) {
       await recovery.retryManually();
-    } else if (!track) {
+    } else if (!track || (playback.playing.hasFailed && playback.isRemoved)) {
+      // Nobody wants to hear again what could not be played and was taken out.
       await queueWalker.playCurrent({ positionMs: this.#queue.currentPositionMs });
     } else if (playback.isLoading) {
       // What loads to be played needs no push; what is only being restored does.
