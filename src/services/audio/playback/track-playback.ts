@@ -38,7 +38,7 @@ export interface Playing {
 
 export interface PlayOptions {
   readonly mode: PlayMode;
-  /** Playback goes on by itself: nobody waits for the track, and nobody may be there to read a message. */
+  /** Playback goes on by itself: nobody has asked for anything since the track before. */
   readonly isUnattended?: boolean;
   readonly isPressed?: boolean;
   readonly isBackwards?: boolean;

@@ -209,7 +209,10 @@ export class QueueWalker {
     toasts[show](message);
   }
 
-  /** A queue in which nothing can be played must come to an end, also when it repeats. */
+  /**
+   * A queue in which nothing can be played must come to an end, also when it repeats. A Mix passes over no track that
+   * somebody pressed, not even one that is gone.
+   */
   get #canSkip(): boolean {
     const { mode, isPressed, skipsBefore } = this.#playback.playing;
     if (mode === 'mix') return !isPressed && skipsBefore < MAXIMUM_MIX_SKIPS;
