@@ -11,6 +11,7 @@ const sound = Buffer.from('0123456789');
 let service: Server;
 let test: TestPlatform;
 let base: string;
+let wasLeft = false;
 const cookies: Record<string, string | undefined> = {};
 
 /** A service that plays only for its own site, as the real ones do. */
@@ -39,6 +40,12 @@ beforeAll(async () => {
     if (request.url === '/cut') {
       response.writeHead(200, { 'content-length': '100' }).write('half');
       return setTimeout(() => response.destroy(), 20);
+    }
+    if (request.url === '/slow') {
+      response.on('close', () => {
+        wasLeft = true;
+      });
+      return response.writeHead(200).write('half');
     }
     const [, from = '0'] = /bytes=(\d+)-/.exec(range ?? '') ?? [];
     const part = sound.subarray(Number(from));
@@ -85,6 +92,13 @@ it('tells why a medium failed', async () => {
   const cut = await register('/cut');
   await expect(fetch(cut.url).then((response) => response.text())).rejects.toThrow();
   expect((await test.platform.media.failure(cut.key))?.message).toMatch(/^socket/);
+});
+
+it('takes it for no failure when a player stops waiting for more', async () => {
+  const { url, key } = await register('/slow');
+  await (await fetch(url)).body?.cancel();
+  await expect.poll(() => wasLeft).toBe(true);
+  expect(await test.platform.media.failure(key)).toBeNull();
 });
 
 it('leads playlists through itself', async () => {

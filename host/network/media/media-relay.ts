@@ -149,8 +149,8 @@ function isFlv({ headers, url }: MediaAnswer): boolean {
 
 /** Players close connections whenever they have enough: no failure of the medium. */
 function isClosedByPlayer(error: unknown): boolean {
-  const { name, code, kind } = error as NodeJS.ErrnoException & { kind?: string };
-  return code === 'ERR_STREAM_PREMATURE_CLOSE' || name === 'AbortError' || kind === 'cancelled';
+  const { code, kind } = error as NodeJS.ErrnoException & { kind?: string };
+  return code === 'ERR_STREAM_PREMATURE_CLOSE' || code === 'ABORT_ERR' || kind === 'cancelled';
 }
 
 function failureOf(error: unknown): MediaFailure {
