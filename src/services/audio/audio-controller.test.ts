@@ -63,7 +63,7 @@ it('keeps the volume that was let go of, and unmutes to it', async () => {
   expect([player.audio.volume, player.state.volume]).toEqual([0.3, 0.3]);
 });
 
-it('returns in the next run to the output device that was chosen', async () => {
+it('wants the output device that was chosen also in the next run, connected or not', async () => {
   const headphones = { name: 'usb', description: 'Headphones' };
   const before = await openTestPlayer();
   await before.controller.setAudioDevice(headphones);
@@ -71,7 +71,7 @@ it('returns in the next run to the output device that was chosen', async () => {
 
   const { audio } = await openTestPlayer({ library: before.library });
   const select = vi.spyOn(audio, 'setAudioDevice');
-  audio.audioDevicesStream.emit([{ name: 'auto', description: '' }, headphones]);
+  audio.audioDevicesStream.emit([{ name: 'auto', description: '' }]);
   await vi.waitFor(() => expect(select).toHaveBeenCalledWith(headphones));
 });
 

@@ -28,14 +28,10 @@ export class PreferredAudioDevice {
   async restore(devices: readonly QorAudioDevice[]): Promise<void> {
     if (this.#wasSought || devices.length === 0) return;
     this.#wasSought = true;
-    const { preferredAudioDeviceId } = await this.#settings.get();
-    if (!preferredAudioDeviceId) return;
-    const device = devices.find(({ name }) => name === preferredAudioDeviceId);
-    if (device) {
-      log.info(`Restoring preferred audio device: ${device.name}`);
-      await this.#audio.setAudioDevice(device);
-    } else {
-      log.info(`Preferred audio device "${preferredAudioDeviceId}" is not connected`);
-    }
+    const { preferredAudioDeviceId: name, preferredAudioDeviceName } = await this.#settings.get();
+    if (!name) return;
+    log.info(`Restoring preferred audio device: ${name}`);
+    // One that is not connected yet is used as soon as it is.
+    await this.#audio.setAudioDevice({ name, description: preferredAudioDeviceName ?? '' });
   }
 }

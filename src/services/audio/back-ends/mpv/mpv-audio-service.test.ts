@@ -1,5 +1,10 @@
 import { expect, it } from 'vitest';
-import { classifyMpvMessage } from './mpv-audio-service';
+import { ManualClock } from '../../../../../testing/manual-clock';
+import type { AudioEngine, AudioEngineEvent } from '../../../../platform/audio-engine';
+import { AUTOMATIC_DEVICE } from '../audio-service';
+import { SilentAudioSession } from '../audio-session';
+import { classifyMpvMessage, MpvAudioService } from './mpv-audio-service';
+import { MpvEngine } from './mpv-engine';
 
 it.each([
   ['ao: could not open the device', 'OutputDeviceFailed', undefined],
@@ -27,4 +32,27 @@ it('tells only the beginning of an address that opens the medium to everybody', 
     type: 'MediaUnopenable',
     raw: 'Failed to open https://media.example.org/audio/12345678...',
   });
+});
+
+it('leaves headphones that are unplugged, and returns to them', async () => {
+  const headphones = { name: 'pulse/headphones', description: 'Headphones' };
+  let tell: (event: AudioEngineEvent) => void = () => {};
+  const host: Partial<AudioEngine> = { setDevice: async (name) => tell({ type: 'device', name }) };
+  const engine = new MpvEngine({
+    async start(onEvent) {
+      tell = onEvent;
+      return host as AudioEngine;
+    },
+  });
+  const service = new MpvAudioService(engine, new SilentAudioSession(), new ManualClock());
+  await service.initialize();
+  tell({ type: 'devices', devices: [AUTOMATIC_DEVICE, headphones] });
+  await service.setAudioDevice(headphones);
+  for (const [devices, used] of [
+    [[AUTOMATIC_DEVICE], 'auto'],
+    [[AUTOMATIC_DEVICE, headphones], headphones.name],
+  ] as const) {
+    tell({ type: 'devices', devices });
+    await expect.poll(() => engine.device.value).toBe(used);
+  }
 });

@@ -9,6 +9,8 @@ import type { MpvEngine } from './mpv-engine';
 /** The back end on libmpv, which also chooses the output device. */
 export class MpvAudioService extends EngineAudioService {
   readonly #engine: MpvEngine;
+  /** The name of the device that was asked for. It may be unplugged, and come back. */
+  #wantedDevice = AUTOMATIC_DEVICE.name;
 
   constructor(engine: MpvEngine, session: AudioSession, clock: Clock) {
     super('MpvAudioService', engine, session, clock);
@@ -21,6 +23,10 @@ export class MpvAudioService extends EngineAudioService {
     devices.listen((found) => {
       this.log.debug(`Audio devices changed: ${found.length} devices`);
       this.audioDevicesStream.emit(found);
+      if (this.#usableDevice === device.value) return;
+      this.#engine
+        .setDevice(this.#usableDevice)
+        .catch((error) => this.log.warning(`Failed to change device: ${error}`));
     });
     device.listen((name) => {
       this.log.debug(`Audio device changed: ${name}`);
@@ -30,12 +36,16 @@ export class MpvAudioService extends EngineAudioService {
     await this.#engine.start();
   }
 
-  /** libmpv accepts any name, and is then silent. */
   async setAudioDevice({ name, description }: QorAudioDevice): Promise<void> {
     this.log.info(`Setting audio device: ${name} (${description})`);
-    const device = this.#find(name);
-    if (!device) this.log.warning(`Audio device not found: ${name}, falling back to auto`);
-    await this.#engine.setDevice((device ?? AUTOMATIC_DEVICE).name);
+    this.#wantedDevice = name;
+    if (!this.#find(name)) this.log.warning(`Audio device not found: ${name}, falling back to auto`);
+    await this.#engine.setDevice(this.#usableDevice);
+  }
+
+  /** libmpv accepts any name, and is then silent. */
+  get #usableDevice(): string {
+    return (this.#find(this.#wantedDevice) ?? AUTOMATIC_DEVICE).name;
   }
 
   /** Of all that was said about a failure, the line that tells most. */
