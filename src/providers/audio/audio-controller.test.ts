@@ -85,7 +85,8 @@ it('tells views only of what they show', async () => {
     await clock.advance(100);
     expect(container.read(audioControllerProvider)).toMatchObject({ isPlaying: true, isLoading: false });
   });
-  expect([...new Set(heard)].sort()).toEqual(['2 upcoming', 'next true', 'track a']);
+  // The first track is the next one until the player holds it.
+  expect([...new Set(heard)].sort()).toEqual(['2 upcoming', '3 upcoming', 'next true', 'track a']);
   heard.length = 0;
   await clock.advance(10_000);
   expect(container.read(audioControllerProvider).positionMs).toBeGreaterThan(9000);

@@ -119,6 +119,7 @@ export class QueueManager {
       this.#tracks = tracks;
       this.currentPositionMs = positionMs;
       this.#currentIndex = Math.max(0, Math.min(playQueue.currentIndex, tracks.length - 1));
+      this.#isCurrentNext = tracks.length === 0;
       this.#renewOrder();
     } catch (error) {
       log.error('Failed to initialize QueueManager', error);
@@ -163,7 +164,7 @@ export class QueueManager {
 
   /** The current track, whose turn it is now. */
   takeCurrent(): Track | null {
-    this.#isCurrentNext = false;
+    if (this.currentTrack) this.#isCurrentNext = false;
     return this.currentTrack;
   }
 
