@@ -8,6 +8,7 @@ import { t } from '../../i18n/texts';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
 import { Notifier } from '../../state/notifier';
 import { futureFamily, notifierFamily } from '../../state/provider';
+import { connectivityProvider } from '../system/connectivity';
 import { libraryInvalidationCoordinatorProvider, playlistTracksChangeProvider } from './library-invalidation';
 
 const log = new Logger('Playlist');
@@ -176,7 +177,18 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
       show({ tracks: mix?.tracks ?? [] });
     } catch (error) {
       show({ error: `${t.importSource.mixLoadFailed}: ${failureMessage(log, 'loadMixTracks failed', error)}` });
+      this.#loadAgainOnReturn(isLatest);
     }
+  }
+
+  #loadAgainOnReturn(isLatest: () => boolean): void {
+    const { ref } = this;
+    if (!ref.mounted || !isLatest()) return;
+    const unsubscribe = ref.read(connectivityProvider.notifier).onReturn(() => {
+      unsubscribe();
+      if (isLatest()) void this.loadPlaylist();
+    });
+    ref.onDispose(unsubscribe);
   }
 
   #fail(action: string, error: unknown): void {

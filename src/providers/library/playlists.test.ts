@@ -4,9 +4,11 @@ import { Playlist } from '../../data/models/playlist';
 import { Track } from '../../data/models/track';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { platformProvider } from '../../platform-provider';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
 import { dataOf } from '../../state/async-value';
 import { type Override, overrideWithValue } from '../../state/container';
+import { connectivityProvider } from '../system/connectivity';
 import { libraryInvalidationCoordinatorProvider } from './library-invalidation';
 import { playlistCoverMapProvider, playlistCoverProvider } from './playlist-covers';
 import { playlistDetailProvider, playlistDurationMsProvider } from './playlist-detail';
@@ -138,6 +140,25 @@ it('gives a Mix the tracks that the service has for it now', async () => {
   });
   expect(fetchMixTracks).toHaveBeenCalledWith({ playlistId: 'RDv', currentVideoId: 'v' });
   expect(await open({})).toMatchObject({ tracks: [], error: 'Mix playlist is missing required information' });
+});
+
+it('loads a Mix that failed again when the network is back', async () => {
+  const fetchMixTracks = vi.fn(async () => ({ title: 'Mix', tracks: newTracks(3) }));
+  fetchMixTracks.mockRejectedValueOnce(new Error('Offline'));
+  const sources = { dynamicPlaylistSource: { fetchMixTracks } };
+  const { container, clock } = await openLibrary(overrideWithValue(sourceManagerProvider, sources as never));
+  let isOnline = false;
+  const lookUpHost = async () => (isOnline ? ['192.0.2.1'] : Promise.reject(new Error('ENOTFOUND')));
+  Object.assign(container.read(platformProvider), { system: { lookUpHost } });
+  const mix = new Playlist({ name: 'Mix', isMix: true, mixPlaylistId: 'RDv', mixSeedVideoId: 'v' });
+  const id = await container.read(playlistRepositoryProvider).save(mix);
+  const detail = container.read(playlistDetailProvider(id).notifier);
+  await vi.waitFor(() => expect(detail.state.error).not.toBeNull());
+  await vi.waitUntil(() => !container.read(connectivityProvider).isConnected);
+
+  isOnline = true;
+  await clock.advance(3000);
+  await vi.waitFor(() => expect(detail.state).toMatchObject({ tracks: { length: 3 }, error: null }));
 });
 
 it('leaves the tracks of an open Mix alone when downloads change', async () => {
