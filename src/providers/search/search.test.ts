@@ -2,6 +2,7 @@ import { expect, it } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
+import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
@@ -43,7 +44,9 @@ function tracks(sourceType: string, names: string): Track[] {
 async function openSearch({ others = [] }: { others?: readonly MusicSource[] } = {}) {
   const { db } = await openTestDatabase();
   const library = new TrackRepository(db);
-  await library.saveAll([...tracks('youtube', 'song1'), ...tracks('netease', 'song2')]);
+  const kept = [...tracks('youtube', 'song1'), ...tracks('netease', 'song2')];
+  for (const track of kept) track.playlistInfo = [new PlaylistDownloadInfo({ playlistId: 1 })];
+  await library.saveAll(kept);
   const sources = {
     bilibili: new SlowSource('bilibili'),
     youtube: new SlowSource('youtube'),

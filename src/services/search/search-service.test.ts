@@ -3,6 +3,7 @@ import { defaultControl } from '../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
 import { openTestDatabase } from '../../../testing/test-database';
 import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
+import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
@@ -60,6 +61,16 @@ it('asks and remembers nothing for a blank query', async () => {
   expect(await service.searchLocal('  ')).toEqual([]);
   expect(await service.getSearchHistory()).toEqual([]);
   expect(standIn.requests).toHaveLength(asked);
+});
+
+it('finds in the library only what a playlist holds', async () => {
+  const { tracks, service } = await openService();
+  const song = { sourceType: 'youtube', title: 'Song' };
+  await tracks.getOrCreateAll([
+    new Track({ ...song, sourceId: 'kept', playlistInfo: [new PlaylistDownloadInfo({ playlistId: 1 })] }),
+    new Track({ ...song, sourceId: 'queued' }),
+  ]);
+  expect(await service.searchLocal('song')).toMatchObject([{ sourceId: 'kept' }]);
 });
 
 it('tells a track how many parts its video has', async () => {

@@ -108,8 +108,10 @@ export class SearchService {
     return source.search(query, page, RESULTS_PER_PAGE, order);
   }
 
+  /** What the playlists hold. Other tracks are stored too, for the queue. */
   async searchLocal(query: string): Promise<readonly Track[]> {
-    return query.trim() === '' ? [] : this.#tracks.search(query);
+    if (query.trim() === '') return [];
+    return (await this.#tracks.search(query)).filter(({ playlistInfo }) => playlistInfo.length > 0);
   }
 
   /** The parts of a video; none for a service without such videos. The track learns how many there are. */
