@@ -163,7 +163,7 @@ class RadioController extends Notifier<RadioState> {
   /** Who of the new stations is live is found out afterwards. */
   async importAccountStations(links: readonly string[], onProgress: ImportProgress): Promise<RadioAccountImportResult> {
     const result = await this.#adder.addAll(links, onProgress);
-    if (result.importedCount > 0) this.ref.read(radioRefreshServiceProvider).refreshNewStations();
+    if (result.importedCount > 0) this.ref.read(radioRefreshServiceProvider).refreshAnew();
     return result;
   }
 

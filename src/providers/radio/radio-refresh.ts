@@ -26,7 +26,7 @@ export const radioRefreshServiceProvider = provider('radioRefreshService', (ref)
   ref.onDispose(page.onVisibilityChange(followVisibility));
 
   const { onNetworkRecovered } = ref.read(connectivityProvider.notifier);
-  ref.onDispose(onNetworkRecovered.listen(() => service.askAboutAwaited()));
+  ref.onDispose(onNetworkRecovered.listen(() => service.onNetworkRecovered()));
 
   service.start();
   return service;

@@ -42,7 +42,7 @@ export function reloadAfterRestore(container: Container, result: ImportResult): 
   ];
   for (const provider of stale) container.invalidate(provider);
   // Which of them broadcast is not in the backup.
-  if (result.radioStationsImported > 0) container.read(radioRefreshServiceProvider).refreshNewStations();
+  if (result.radioStationsImported > 0) container.read(radioRefreshServiceProvider).refreshAnew();
 }
 
 /** The same after all records were replaced. */

@@ -48,7 +48,7 @@ it('asks about new stations also when a pass runs that does not know them', asyn
   void refresh.refreshAll();
   await expect.poll(() => service.asked.length).toBe(2);
   const [added] = await repository.append([testStation('2')]);
-  refresh.refreshNewStations();
+  refresh.refreshAnew();
   await settle();
   await settle();
   expect(refresh.liveStatus.get(added?.id ?? 0)).toBe(true);
@@ -86,6 +86,21 @@ it('waits longer after each refusal, up to half an hour, but not when somebody a
   void refresh.refreshAll();
   expect(await passesAfter(0)).toBe(1);
   await settle();
+});
+
+it('makes up for a pass without a network as soon as that is back', async () => {
+  const { stations, service, refresh, passes, settle } = await openRefresh('12');
+  service.isOffline = true;
+  refresh.start();
+  await settle();
+  service.isOffline = false;
+  for (let time = 0; time < 2; time += 1) {
+    refresh.onNetworkRecovered();
+    await settle();
+    await settle();
+  }
+  expect(stations.map(({ id }) => refresh.liveStatus.get(id))).toEqual([true, true]);
+  expect(passes).toHaveBeenCalledTimes(2);
 });
 
 it('rests while the window is hidden, and catches up only with what has grown stale', async () => {

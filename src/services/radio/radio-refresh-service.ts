@@ -86,6 +86,12 @@ export class RadioRefreshService {
     if (this.#awaited && !this.#isBackingOff()) void this.#ask([this.#awaited.station]);
   }
 
+  /** What was missed without a network is made up for. */
+  onNetworkRecovered(): void {
+    this.askAboutAwaited();
+    if (this.#isStale && !this.#isPaused && !this.#isBackingOff()) this.refreshAnew();
+  }
+
   /** For who asks: neither a pause nor a back-off holds it up. Joins a pass that runs. */
   refreshAll(): Promise<void> {
     this.#pass ??= this.#refreshAll().finally(() => {
@@ -94,8 +100,8 @@ export class RadioRefreshService {
     return this.#pass;
   }
 
-  /** A pass that runs may not know them: another one follows it. */
-  refreshNewStations(): void {
+  /** For what a pass that runs may have missed: another one follows it. */
+  refreshAnew(): void {
     void Promise.allSettled([this.#pass]).then(() => this.#refreshUnattended());
   }
 
@@ -114,16 +120,19 @@ export class RadioRefreshService {
   resume(): void {
     if (!this.#isPaused) return;
     this.#isPaused = false;
-    const last = this.#lastRefreshAt;
-    const isStale = !last || this.#clock.now().getTime() - last.getTime() >= this.#intervalMs;
-    log.debug(`[RadioRefresh] Resumed (stale: ${isStale})`);
-    if (isStale) this.tick();
+    log.debug(`[RadioRefresh] Resumed (stale: ${this.#isStale})`);
+    if (this.#isStale) this.tick();
   }
 
   dispose(): void {
     this.#isDisposed = true;
     this.#timer?.cancel();
     this.#changes.close();
+  }
+
+  get #isStale(): boolean {
+    const last = this.#lastRefreshAt;
+    return !last || this.#clock.now().getTime() - last.getTime() >= this.#intervalMs;
   }
 
   #refreshUnattended(): void {
@@ -149,13 +158,15 @@ export class RadioRefreshService {
   }
 
   /**
-   * One room after the other: the service is quick to turn away who asks much. Answers false when it did. A room that
-   * can't be read counts as what it was last, for without a network none can be.
+   * One room after the other: the service is quick to turn away who asks much. A room that can't be read counts as what
+   * it was last, for without a network none can be. Answers false when none could be read or the service turned away.
    */
   async #ask(stations: readonly RadioStation[]): Promise<boolean> {
+    let hasRead = stations.length === 0;
     for (const station of stations) {
       try {
         const room = await this.#source.getLiveInfo(station);
+        hasRead = true;
         this.#liveStatus.set(station.id, room.isLive);
         if (room.isLive && this.#awaited?.station.url === station.url) this.#awaited.onLive();
         await this.#keepUpToDate(station, room);
@@ -173,7 +184,7 @@ export class RadioRefreshService {
     this.#backoffUntil = null;
     this.#changes.emit();
     log.debug(`[RadioRefresh] 電台直播狀態已刷新: ${this.#liveStatus.size} 個電台`);
-    return true;
+    return hasRead;
   }
 
   /** A pass is slow: the station may have been moved, played or deleted since it was read. */
