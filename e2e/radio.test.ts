@@ -130,7 +130,15 @@ it.for(['page', 'mpv'])('plays a room that offers only HLS, until its broadcast 
   await expect.poll(() => requests.some(({ path }) => path.endsWith('/5.ts'))).toBe(true);
   await goTo(page, 'Radio');
   control.live[ROOM] = 0;
-  await page.getByText(/^Stream ended/).waitFor();
+  const notices = page.getByText(/^Stream ended/);
+  await notices.first().waitFor();
+  // The page says so, and the bar.
+  expect(await notices.count()).toBe(2);
+  await page.getByRole('button', { name: /^Open player/ }).click();
+  await page
+    .getByRole('dialog')
+    .getByText(/^Stream ended/)
+    .waitFor();
 });
 
 it('imports stations from the medal wall, sorts them, and deletes the one that plays', async ({ qor }) => {

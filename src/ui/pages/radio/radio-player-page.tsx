@@ -130,14 +130,20 @@ function StatusLine() {
   const t = useTexts();
   const status = useWatch(radioControllerProvider, (state) => statusOf(state, t));
   return (
-    <Typography variant="body2" color={status === t.radio.reconnecting ? 'error' : 'textSecondary'} sx={LINE}>
+    <Typography
+      variant="body2"
+      color={status === t.radio.reconnecting ? 'error' : 'textSecondary'}
+      sx={{ ...LINE, height: 'auto', minHeight: 24 }}
+    >
       {status}
     </Typography>
   );
 }
 
-function statusOf({ reconnectAttempts, isLoading, isBuffering, isPlaying, viewerCount }: RadioState, t: Texts): string {
+function statusOf(state: RadioState, t: Texts): string {
+  const { reconnectAttempts, reconnectMessage, isLoading, isBuffering, isPlaying, viewerCount } = state;
   if (reconnectAttempts > 0) return t.radio.reconnecting;
+  if (reconnectMessage) return reconnectMessage;
   if (isBuffering || isLoading) return t.radio.buffering;
   if (!isPlaying) return t.radio.paused;
   return viewerCount === null ? t.radio.live : t.radio.viewersCount({ count: formatCount(viewerCount) });

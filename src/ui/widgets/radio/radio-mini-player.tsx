@@ -45,6 +45,7 @@ function PlayingStation() {
 
 function statusOf(state: RadioState, t: Texts): string {
   const { currentStation, isPlaying, playDurationMs, viewerCount, reconnectAttempts, isBuffering } = state;
+  if (state.reconnectMessage && reconnectAttempts === 0) return state.reconnectMessage;
   const parts = [
     currentStation?.hostName,
     isPlaying && formatDuration(playDurationMs),
