@@ -54,6 +54,14 @@ it('opens the panel, which keeps its width and asks nothing while it is collapse
   panel = page.getByRole('complementary');
   await panel.getByRole('button', { name: 'Collapse panel' }).waitFor();
   expect(await panel.getByRole('separator').getAttribute('aria-valuenow')).toBe('512');
+
+  // What is left of the page has room for a search.
+  await page.setViewportSize({ width: 1600, height: 900 });
+  await goTo(page, 'Search');
+  const field = await page.getByRole('search').boundingBox();
+  expect(field?.width).toBeGreaterThan(250);
+  await page.getByRole('button', { name: 'Relevance' }).click({ trial: true });
+  await panel.getByRole('button', { name: 'Collapse panel' }).click({ trial: true });
 });
 
 it('plays while the details are late or fail, and shows those of the last of many quick steps', async ({ qor }) => {

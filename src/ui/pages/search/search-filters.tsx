@@ -30,7 +30,7 @@ export function SearchFilters() {
   const select = (selectedSource: SourceId | null, liveRoomFilter: LiveRoomFilter | null = null) =>
     void container.read(searchProvider.notifier).setFilters({ selectedSource, liveRoomFilter });
   return (
-    <Box sx={{ display: 'flex', alignItems: 'center', height: 40, gap: 1 }}>
+    <Box sx={{ display: 'flex', alignItems: 'center', height: 40, minWidth: 0, gap: 1 }}>
       <ChipStrip shownIndex={selectedIndex}>
         {sources.map(([source, name]) => (
           <ChoiceChip
