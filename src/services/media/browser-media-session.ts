@@ -28,8 +28,7 @@ export function showInMediaSession(
   handler.state.listen((state) => {
     session.playbackState = state.processingState === 'idle' ? 'none' : state.playing ? 'playing' : 'paused';
     session.setPositionState(positionOf(state, handler.mediaItem.value));
-    const isLive = handler.mediaItem.value?.durationMs === null;
-    if (isLive && session.playbackState === 'paused') keeper.keep();
+    if (handler.mediaItem.value?.isLive && session.playbackState === 'paused') keeper.keep();
     else keeper.release();
   });
 

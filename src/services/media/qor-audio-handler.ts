@@ -23,7 +23,9 @@ export interface MediaItem {
   readonly id: string;
   readonly title: string;
   readonly artist: string;
+  /** Null also for a song of unknown length. */
   readonly durationMs: number | null;
+  readonly isLive: boolean;
   readonly artworkUrl: string | null;
 }
 
@@ -88,6 +90,7 @@ export class QorAudioHandler {
       title: track.title,
       artist: track.artist ?? t.smtc.unknownArtist,
       durationMs: track.durationMs,
+      isLive: false,
       artworkUrl: track.thumbnailUrl,
     });
     log.debug(`Updated media item: ${track.title}`);
@@ -99,6 +102,7 @@ export class QorAudioHandler {
       title: station.title,
       artist: t.smtc.liveRadio,
       durationMs: null,
+      isLive: true,
       artworkUrl: station.thumbnailUrl,
     });
     log.debug(`Updated media item for radio: ${station.title}`);
