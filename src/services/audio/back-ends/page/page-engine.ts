@@ -242,7 +242,9 @@ export class PageEngine extends PlaybackEngine {
     this.#listen(deck, 'ended', () => this.#onEnded(deck));
     // The browser itself pauses, for a call or another player.
     this.#listen(deck, 'pause', () => {
-      if (this.#isWanted && deck.element.paused && !deck.element.ended) void this.pause();
+      if (!this.#isWanted || !deck.element.paused || deck.element.ended) return;
+      log.info('The browser paused the playback');
+      void this.pause();
     });
     this.#listen(deck, 'error', () => void this.#fail(deck));
     this.durations.emit(this.durationMs);
