@@ -9,6 +9,6 @@ export const tour: Tour = async ({ qor, page, t, look, goTo, button }) => {
   await look('radio');
 
   qor.standIn.control.live[ROOM] = 0;
-  await page.getByText(t.radio.streamEnded).waitFor();
+  await page.getByRole('main').getByText(t.radio.streamEnded).waitFor();
   await look('radio-waiting');
 };
