@@ -177,18 +177,11 @@ class PlaylistDetailNotifier extends Notifier<PlaylistDetailState> {
       show({ tracks: mix?.tracks ?? [] });
     } catch (error) {
       show({ error: `${t.importSource.mixLoadFailed}: ${failureMessage(log, 'loadMixTracks failed', error)}` });
-      this.#loadAgainOnReturn(isLatest);
+      const { ref } = this;
+      if (!ref.mounted) return;
+      const tryAgain = () => void (isLatest() && this.loadPlaylist());
+      ref.onDispose(ref.read(connectivityProvider.notifier).onReturn(tryAgain));
     }
-  }
-
-  #loadAgainOnReturn(isLatest: () => boolean): void {
-    const { ref } = this;
-    if (!ref.mounted || !isLatest()) return;
-    const unsubscribe = ref.read(connectivityProvider.notifier).onReturn(() => {
-      unsubscribe();
-      if (isLatest()) void this.loadPlaylist();
-    });
-    ref.onDispose(unsubscribe);
   }
 
   #fail(action: string, error: unknown): void {

@@ -108,7 +108,7 @@ export class SearchService {
     return source.search(query, page, RESULTS_PER_PAGE, order);
   }
 
-  /** What the playlists hold. Other tracks are stored too, for the queue. */
+  /** What the playlists and the download folder hold. Other tracks are stored too, for the queue. */
   async searchLocal(query: string): Promise<readonly Track[]> {
     if (query.trim() === '') return [];
     return (await this.#tracks.search(query)).filter(({ playlistInfo }) => playlistInfo.length > 0);

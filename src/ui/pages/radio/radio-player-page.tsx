@@ -103,7 +103,7 @@ function InfoButton() {
   return <ToolButton label={t.radio.info} Icon={InfoIcon} onClick={show} />;
 }
 
-const LINE = { height: 24, lineHeight: '24px', fontVariantNumeric: 'tabular-nums' } as const;
+const LINE = { minHeight: 24, lineHeight: '24px', fontVariantNumeric: 'tabular-nums' } as const;
 
 /** Keeps its room while nothing plays. */
 function LiveTag() {
@@ -130,11 +130,7 @@ function StatusLine() {
   const t = useTexts();
   const status = useWatch(radioControllerProvider, (state) => statusOf(state, t));
   return (
-    <Typography
-      variant="body2"
-      color={status === t.radio.reconnecting ? 'error' : 'textSecondary'}
-      sx={{ ...LINE, height: 'auto', minHeight: 24 }}
-    >
+    <Typography variant="body2" color={status === t.radio.reconnecting ? 'error' : 'textSecondary'} sx={LINE}>
       {status}
     </Typography>
   );

@@ -89,7 +89,7 @@ function SearchHeader({ field }: { field: ReactNode }) {
     <PageHeader
       title={
         <Box sx={{ display: 'flex', alignItems: 'center', gap: 3, py: 1.5, pr: 1 }}>
-          <Box sx={{ flex: 1, minWidth: 280 }}>{field}</Box>
+          <Box sx={{ flex: 1, minWidth: 'min(280px, 100%)' }}>{field}</Box>
           {isWide && <SearchFilters />}
         </Box>
       }
