@@ -1,6 +1,18 @@
 import type { SourceErrorKind, SourceFailure } from '../../core/errors/source-failure';
 import type { SourceId } from './capabilities';
 
+/** Codes by which a service refuses this very track: it is gone, or not for this person. Another one may well play. */
+const trackRefusals: ReadonlySet<string> = new Set([
+  'unavailable',
+  'unplayable',
+  'no_stream',
+  'private_or_inaccessible',
+  'permission_denied',
+  'geo_restricted',
+  'age_restricted',
+  'vip_required',
+]);
+
 /** What a source fails with, whatever went wrong. */
 export abstract class SourceApiException extends Error implements SourceFailure {
   abstract readonly sourceType: SourceId;
@@ -13,6 +25,11 @@ export abstract class SourceApiException extends Error implements SourceFailure 
   ) {
     super(message);
   }
+
+  /** The failure is the track's own, not trouble that the next track would run into as well. */
+  get concernsTrack(): boolean {
+    return trackRefusals.has(this.code);
+  }
 }
 
 /** The name of a failure and its kind, by the service's own number. */
@@ -22,7 +39,7 @@ const otherFailure = ['api_error', 'unknown'] as const;
 
 const bilibiliFailures: Failures = {
   62002: ['unavailable', 'unavailable'],
-  [-503]: ['unavailable', 'unavailable'],
+  [-503]: ['service_unavailable', 'unavailable'],
   [-404]: ['unavailable', 'unavailable'],
   62012: ['permission_denied', 'permissionDenied'],
   [-403]: ['permission_denied', 'permissionDenied'],
@@ -56,7 +73,7 @@ const neteaseFailures: Failures = {
   [-403]: ['forbidden', 'permissionDenied'],
   404: ['unavailable', 'unavailable'],
   [-404]: ['unavailable', 'unavailable'],
-  [-503]: ['unavailable', 'unavailable'],
+  [-503]: ['service_unavailable', 'unavailable'],
   [-200]: ['unavailable', 'unavailable'],
   [-460]: ['rate_limited', 'rateLimited'],
   [-462]: ['rate_limited', 'rateLimited'],
