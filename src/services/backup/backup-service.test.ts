@@ -1,6 +1,6 @@
 import { readdir, readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { openTestDatabase } from '../../../testing/test-database';
 import { runDatabaseMigration } from '../../data/database/migration';
 import { lyricsMatchSchema } from '../../data/database/schemas/lyrics-match-schema';
@@ -113,6 +113,18 @@ it('brings a library back value by value, also after the next start, and finds n
     lyricsMatchesSkipped: 2,
   });
   expect(await fresh.contents()).toEqual(await old.contents());
+});
+
+it('finds nothing new in a backup that is restored in another time zone', async () => {
+  const { db, service, folder } = await openLibrary();
+  const play = { sourceType: 'youtube', sourceId: 'a', title: 'a', playedAt: then };
+  await db.collection(playHistorySchema).put(new PlayHistory(play));
+  onTestFinished(() => void vi.unstubAllEnvs());
+  vi.stubEnv('TZ', 'Asia/Shanghai');
+  const path = (await service.exportData(async () => folder)) ?? '';
+  vi.stubEnv('TZ', 'America/New_York');
+  const counts = { playHistoryImported: 0, playHistorySkipped: 1 };
+  expect(await service.importData(await service.parseBackupFile(path), EVERYTHING)).toMatchObject(counts);
 });
 
 it('imports nothing that was not chosen', async () => {

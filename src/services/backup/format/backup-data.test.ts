@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { Settings } from '../../../data/models/settings';
 import { Track } from '../../../data/models/track';
 import { type BackupData, backupFileName, decodeBackup, encodeBackup } from './backup-data';
-import { formatBackupDate, parseBackupDate } from './backup-dates';
+import { parseBackupDate } from './backup-dates';
 
 beforeAll(() => void vi.stubEnv('TZ', 'Asia/Shanghai'));
 afterAll(() => void vi.unstubAllEnvs());
@@ -13,7 +13,7 @@ const empty = () => decodeBackup('{"exportedAt": "2026-01-31T08:05:09.120"}');
 
 const fileTextOf = (data: BackupData) => [...encodeBackup(data)].join('');
 
-it('writes local times, leaves out what is not set, and indents by two', () => {
+it('writes dates with their zone, leaves out what is not set, and indents by two', () => {
   const match = {
     trackUniqueKey: '歌\n',
     lyricsSource: 'lrclib',
@@ -24,7 +24,7 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
   };
   expect(fileTextOf({ ...empty(), lyricsMatches: [match] })).toBe(`{
   "version": 1,
-  "exportedAt": "2026-01-31T08:05:09.120",
+  "exportedAt": "2026-01-31T00:05:09.120Z",
   "appVersion": "unknown",
   "playlists": [],
   "tracks": [],
@@ -36,7 +36,7 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
       "trackUniqueKey": "歌\\n",
       "lyricsSource": "lrclib",
       "externalId": "1",
-      "matchedAt": "1970-01-01T08:00:00.000"
+      "matchedAt": "1970-01-01T00:00:00.000Z"
     }
   ]
 }`);
@@ -45,19 +45,18 @@ it('writes local times, leaves out what is not set, and indents by two', () => {
 });
 
 it.each([
-  ['2026-01-31', '2026-01-31T00:00:00.000'],
-  ['2026-01-31 08', '2026-01-31T08:00:00.000'],
-  ['2026-01-31T08:05:09,5', '2026-01-31T08:05:09.500'],
-  ['2026-01-31T08:05:09.120956', '2026-01-31T08:05:09.120'],
-  ['2026-01-31T20:05:09Z', '2026-02-01T04:05:09.000'],
-  ['2026-01-31T08:05-0230', '2026-01-31T18:35:00.000'],
-  ['0099-01-31', '0099-01-31T00:00:00.000'],
-  ['+012026-01-31', '+012026-01-31T00:00:00.000'],
+  ['2026-01-31', '2026-01-30T16:00:00.000Z'],
+  ['2026-01-31 08', '2026-01-31T00:00:00.000Z'],
+  ['2026-01-31T08:05:09,5', '2026-01-31T00:05:09.500Z'],
+  ['2026-01-31T08:05:09.120956', '2026-01-31T00:05:09.120Z'],
+  ['2026-01-31T20:05:09Z', '2026-01-31T20:05:09.000Z'],
+  ['2026-01-31T08:05-0230', '2026-01-31T10:35:00.000Z'],
+  ['0099-01-31', '0099-01-30T15:54:17.000Z'],
+  ['+012026-01-31', '+012026-01-30T16:00:00.000Z'],
   ['2026-13-01', null],
   ['31 January 2026', null],
-])('reads the date %s as %s', (text, local) => {
-  const date = parseBackupDate(text);
-  expect(date && formatBackupDate(date)).toBe(local);
+])('reads the date %s as %s', (text, moment) => {
+  expect(parseBackupDate(text)?.toISOString() ?? null).toBe(moment);
 });
 
 it.each([

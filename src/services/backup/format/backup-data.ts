@@ -1,4 +1,4 @@
-import { formatBackupDate } from './backup-dates';
+import { formatLocalTime } from '../../../core/formatting/local-time';
 import {
   date,
   flag,
@@ -130,5 +130,5 @@ export function decodeBackup(fileText: string): BackupData {
 }
 
 export function backupFileName(now: Date): string {
-  return `qor_backup_${formatBackupDate(now).replaceAll(':', '-').replace(/\..*/, '')}.json`;
+  return `qor_backup_${formatLocalTime(now).replaceAll(':', '-').replace(/\..*/, '')}.json`;
 }

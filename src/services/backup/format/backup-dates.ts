@@ -3,15 +3,10 @@ const TIME = /([01]\d|2[0-4])(?::?([0-5]\d)(?::?([0-5]\d|60)(?:[.,](\d+))?)?)?/;
 const ZONE = /([zZ])|([+-])(\d\d)(?::?(\d\d))?/;
 const DATE_TIME = new RegExp(`^${DAY.source}(?:[T ]${TIME.source}(?: ?(?:${ZONE.source}))?)?$`);
 
-/** Local time without a zone: "2026-01-31T08:05:09.120". */
-export function formatBackupDate(date: Date): string {
-  if (Number.isNaN(date.getTime())) throw new RangeError('An invalid date cannot be written');
-  const day = `${formatYear(date.getFullYear())}-${digits(date.getMonth() + 1, 2)}-${digits(date.getDate(), 2)}`;
-  const time = `${digits(date.getHours(), 2)}:${digits(date.getMinutes(), 2)}:${digits(date.getSeconds(), 2)}`;
-  return `${day}T${time}.${digits(date.getMilliseconds(), 3)}`;
-}
-
-/** ISO 8601; null for anything else. Without a zone it is local time, also a day alone, which `Date` takes for UTC. */
+/**
+ * ISO 8601; null for anything else. Without a zone, as older backups have it, it is local time, also a day
+ * alone, which `Date` takes for UTC.
+ */
 export function parseBackupDate(text: string): Date | null {
   const match = DATE_TIME.exec(text);
   if (!match) return null;
@@ -30,13 +25,4 @@ export function parseBackupDate(text: string): Date | null {
     date.setHours(...time);
   }
   return Number.isNaN(date.getTime()) ? null : date;
-}
-
-function formatYear(year: number): string {
-  if (year >= 0 && year <= 9999) return digits(year, 4);
-  return (year < 0 ? '-' : '+') + digits(Math.abs(year), 6);
-}
-
-function digits(value: number, count: number): string {
-  return String(value).padStart(count, '0');
 }

@@ -1,4 +1,4 @@
-import { formatBackupDate, parseBackupDate } from './backup-dates';
+import { parseBackupDate } from './backup-dates';
 import { isJsonObject, type JsonObject, unwrapReal, wrapReal } from './backup-json';
 
 /** How a value stands in a backup. Unlike the database's properties, it reads nothing that is not of its type. */
@@ -45,7 +45,8 @@ export const real: Field<number> = {
 };
 
 export const date: Field<Date> = {
-  toJson: formatBackupDate,
+  // A local time would be another moment when the backup is restored in another time zone.
+  toJson: (value) => value.toISOString(),
   fromJson: (json, key) => parseBackupDate(text.fromJson(json, key)) ?? refuse(key, 'a date'),
 };
 

@@ -8,6 +8,7 @@ import SettingsIcon from '@mui/icons-material/SettingsOutlined';
 import { Box, Button, Checkbox, DialogActions, DialogContent, DialogTitle, Typography } from '@mui/material';
 import { useState } from 'react';
 import { failureMessage } from '../../../../core/errors/user-message';
+import { formatLocalTime } from '../../../../core/formatting/local-time';
 import { Logger } from '../../../../core/logging/logger';
 import { toastServiceProvider } from '../../../../core/toasts/toast-service';
 import { useTexts } from '../../../../i18n/use-texts';
@@ -15,7 +16,6 @@ import { reloadAfterRestore } from '../../../../providers/system/reload-after-re
 import { EVERYTHING, type ImportChoices, type ImportResult } from '../../../../services/backup/backup-import';
 import { backupServiceProvider } from '../../../../services/backup/backup-service';
 import type { BackupData } from '../../../../services/backup/format/backup-data';
-import { formatBackupDate } from '../../../../services/backup/format/backup-dates';
 import { useContainer } from '../../../../state/react';
 import { RADIUS } from '../../../theme/layout';
 import type { OpenDialog } from '../../../widgets/dialogs/dialog-host';
@@ -91,7 +91,7 @@ export function ImportPreviewDialog({ data, ...dialog }: OpenDialog<ImportResult
 }
 
 function toTheMinute(date: Date): string {
-  return formatBackupDate(date).replace(/T(\d\d:\d\d).*/, ' $1');
+  return formatLocalTime(date).replace(/T(\d\d:\d\d).*/, ' $1');
 }
 
 function Fact({ label, value }: { label: string; value: string }) {
