@@ -3,6 +3,8 @@ import type { Route, StandInRequest } from '../route';
 import { hasCsrfToken, isSignedIn, listener } from './bilibili-account';
 import { cover, goneVideo, uploaderOf } from './bilibili-videos';
 
+const MOST_VIDEOS_A_FOLDER = 1000;
+
 export const bilibiliFavoritesRoutes: readonly Route[] = [
   { ...at('resource/list'), method: 'GET', answer: (request) => ({ body: listVideos(request) }) },
   { ...at('folder/created/list'), method: 'GET', answer: (request) => ({ body: listFolders(request) }) },
@@ -34,7 +36,8 @@ function listVideos(request: StandInRequest): object {
         upper: { mid: listener.mid, name: listener.uname },
       },
       medias: medias.length > 0 ? medias : null,
-      has_more: end < folder.aids.length,
+      // The service says so one page too early.
+      has_more: end + pageSize < folder.aids.length,
     },
   };
 }
@@ -94,6 +97,7 @@ function editFolders(request: StandInRequest): object {
   const named = (field: string) => folders.filter(({ id }) => fields.get(field)?.split(',').includes(`${id}`));
   for (const folder of named('add_media_ids')) {
     if (folder.aids.includes(aid)) return { code: 11201, message: '已经收藏过了' };
+    if (folder.aids.length >= MOST_VIDEOS_A_FOLDER) return { code: 11203, message: '达到收藏上限' };
     folder.aids = [aid, ...folder.aids];
   }
   const left = named('del_media_ids');

@@ -118,18 +118,22 @@ function searchEntry(song: Song, keyword: string): object {
   const seconds = song.durationMs / 1000;
   const { mid, name } = uploaderOf(song);
   const [word = ''] = keyword.split(' ');
-  const marked = song.title.replace(word, `<em class="keyword">${word}</em>`);
+  const marked = escaped(song.title).replace(escaped(word), (found) => `<em class="keyword">${found}</em>`);
   return {
     type: 'video',
     bvid: song.bilibili.bvid,
     aid: song.bilibili.aid,
-    title: marked.replaceAll('&', '&amp;'),
+    title: marked,
     author: name,
     mid,
     pic: cover(song).replace('https:', ''),
     play: song.playCount,
     duration: `${Math.floor(seconds / 60)}:${seconds % 60}`,
   };
+}
+
+function escaped(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll("'", '&#39;');
 }
 
 /**
@@ -208,7 +212,7 @@ function comments(request: StandInRequest): object {
   const hots = song.lyrics.slice(0, 4).map(({ text }, index) => ({
     rpid: song.bilibili.aid * 10 + index,
     member: { uname: ['路过的听众', '海边收音机', 'Night owl', '小满'][index], avatar: face(61_000 + index) },
-    content: { message: index % 2 === 0 ? `“${text}”` : `${text}……单曲循环中` },
+    content: { message: escaped(index % 2 === 0 ? `“${text}”` : `${text}……it's 3 a.m. & 单曲循环中 <3`) },
     like: Math.round(song.playCount / 2000 / (index + 1)),
   }));
   return success(isSignedIn(request) ? { hots, replies: hots.slice(0, 1) } : { hots: null, replies: hots.slice(0, 3) });

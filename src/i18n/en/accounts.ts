@@ -96,6 +96,7 @@ export const remote: Texts['remote'] = {
     csrfFailed: 'Authentication failed, please log in again',
     noPermission: 'No permission, not the folder owner',
     favoritesLimit: 'Favorites limit reached',
+    folderFull: 'The folder is full',
     contentNotFound: 'Content not found',
     alreadyFavorited: 'Already favorited',
     unknown: ({ code }) => `Operation failed (${code})`,

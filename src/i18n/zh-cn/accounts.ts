@@ -95,6 +95,7 @@ export const remote = {
     csrfFailed: '认证失败，请重新登录',
     noPermission: '权限不足，非收藏夹拥有者',
     favoritesLimit: '已达收藏上限',
+    folderFull: '收藏夹已满',
     contentNotFound: '内容不存在',
     alreadyFavorited: '已收藏',
     unknown: ({ code }: Values<'code'>) => `操作失败 (${code})`,

@@ -95,6 +95,7 @@ export const remote: Texts['remote'] = {
     csrfFailed: '認證失敗，請重新登錄',
     noPermission: '權限不足，非收藏夾擁有者',
     favoritesLimit: '已達收藏上限',
+    folderFull: '收藏夾已滿',
     contentNotFound: '內容不存在',
     alreadyFavorited: '已收藏',
     unknown: ({ code }) => `操作失敗 (${code})`,

@@ -65,6 +65,13 @@ describe('the favourites of Bilibili', () => {
     expect(sentTo(DEAL)).toHaveLength(requestCount);
   });
 
+  it('say that a folder is full', async () => {
+    const { favorites, control } = await open();
+    control.playlists.bilibili[0]?.aids.push(...Array.from({ length: 1000 }, (_, index) => index));
+    const change = { videoAid: 5000, addFolderIds: [1_700_301] };
+    await expect(favorites.updateVideoFavorites(change)).rejects.toThrow('The folder is full');
+  });
+
   it('learn the number of a video from abroad, as a visitor with a login, and keep it', async () => {
     const { favorites, container, sentTo } = await open();
     const { aid, bvid } = songs[0]?.bilibili ?? expect.unreachable();

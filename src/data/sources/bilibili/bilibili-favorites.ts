@@ -60,7 +60,8 @@ export async function fetchFavorites(
   let page = await firstPage(() => fetchPage(1));
   const { info } = page;
   const entries = [...page.medias];
-  for (let next = 2; page.has_more && page.medias.length > 0; next++) {
+  // "has_more" may be false too early, and some of the videos that are counted may never come.
+  for (let next = 2; page.medias.length > 0 && (page.has_more || entries.length < info.media_count); next++) {
     page = await fetchPage(next);
     entries.push(...page.medias);
   }

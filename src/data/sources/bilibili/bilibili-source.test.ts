@@ -137,7 +137,9 @@ it.each([
 it('gets more comments with the login', async () => {
   const { bvid } = videoOf('潮汐来信');
   expect((await source.getVideoDetail(bvid)).hotComments).toHaveLength(3);
-  expect((await source.getVideoDetail(bvid, login)).hotComments).toHaveLength(4);
+  const { hotComments } = await source.getVideoDetail(bvid, login);
+  expect(hotComments).toHaveLength(4);
+  expect(hotComments[1]?.content).toMatch(/it's 3 a\.m\. & 单曲循环中 <3$/);
 });
 
 it('plays as the web player does, without asking for details', async () => {

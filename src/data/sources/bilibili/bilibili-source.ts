@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { decodeEntities } from '../../../core/formatting/plain-text';
 import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
@@ -48,7 +49,7 @@ const searchOrders: Readonly<Record<SearchOrder, string>> = {
 const commentSchema = v.object({
   rpid: v.number(),
   member: v.object({ uname: text, avatar: imageAddress }),
-  content: v.object({ message: text }),
+  content: v.object({ message: v.pipe(text, v.transform(decodeEntities)) }),
   like: count,
 });
 const commentsSchema = v.object({

@@ -34,6 +34,7 @@ const refusals: Readonly<Record<number, () => string>> = {
   [NOT_LOGGED_IN]: () => t.remote.error.notLoggedIn,
   11010: () => t.remote.error.contentNotFound,
   11201: () => t.remote.error.alreadyFavorited,
+  11203: () => t.remote.error.folderFull,
 };
 
 const codeSchema = v.object({ code: v.nullish(v.number(), UNNUMBERED_FAILURE) });
