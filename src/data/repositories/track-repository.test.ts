@@ -195,7 +195,7 @@ it('forgets a file without taking the track out of the playlist', async () => {
   });
 });
 
-it('deletes tracks that neither a playlist nor the queue holds, with their lyrics unless they were picked', async () => {
+it('deletes tracks that neither a playlist nor the player holds, with lyrics that no hand has touched', async () => {
   const { db, repository } = await openRepository();
   const entry = (playlistId: number) => [new PlaylistDownloadInfo({ playlistId })];
   const tracks = [
@@ -204,6 +204,7 @@ it('deletes tracks that neither a playlist nor the queue holds, with their lyric
     newTrack({ sourceId: 'in no playlist', playlistInfo: entry(0) }),
     newTrack({ sourceId: 'member', playlistInfo: entry(4) }),
     newTrack({ sourceId: 'picked by hand' }),
+    newTrack({ sourceId: 'timed by hand' }),
   ];
   await repository.saveAll(tracks);
   const match = (track: Track) =>
@@ -212,23 +213,25 @@ it('deletes tracks that neither a playlist nor the queue holds, with their lyric
       lyricsSource: 'lrclib',
       externalId: track.sourceId,
       isPicked: track.sourceId === 'picked by hand',
+      offsetMs: track.sourceId === 'timed by hand' ? -500 : 0,
     });
   await db.collection(lyricsMatchSchema).putMany(tracks.map(match));
 
-  expect(await repository.deleteOrphanTracks(() => [1])).toBe(3);
-  expect(await repository.deleteOrphanTracks(() => [1])).toBe(0);
+  const queued = () => tracks.slice(0, 1);
+  expect(await repository.deleteOrphanTracks(queued)).toBe(4);
+  expect(await repository.deleteOrphanTracks(queued)).toBe(0);
 
   expect((await repository.getByIds([1, 2, 3, 4])).map((track) => track.sourceId)).toEqual(['queued', 'member']);
   const matches = await db.collection(lyricsMatchSchema).all();
-  expect(matches.map(({ externalId }) => externalId)).toEqual(['queued', 'member', 'picked by hand']);
+  expect(matches.map(({ externalId }) => externalId)).toEqual(['queued', 'member', 'picked by hand', 'timed by hand']);
 });
 
 it('spares a track that joins the queue while orphans are looked for', async () => {
   const { repository } = await openRepository();
   const orphan = await repository.save(newTrack());
-  const queued: number[] = [];
+  const queued: Track[] = [];
   const deletion = repository.deleteOrphanTracks(() => queued);
-  queued.push((await getOrCreate(repository, newTrack())).id);
+  queued.push(await getOrCreate(repository, newTrack()));
 
   expect(await deletion).toBe(0);
   expect(await repository.getById(orphan.id)).not.toBeNull();

@@ -8,6 +8,7 @@ import { lyricsMatchSchema } from '../database/schemas/lyrics-match-schema';
 import { trackPlaylistTable, trackSchema } from '../database/schemas/track-schema';
 import { TrackIndex } from '../models/same-track';
 import type { Track } from '../models/track';
+import { TrackKey } from '../models/track-key';
 import { LyricsRepository } from './lyrics-repository';
 import { asNewTrack, completeTrack, uniqueTracks } from './track-merge';
 
@@ -151,26 +152,26 @@ export class TrackRepository {
   }
 
   /**
-   * Deletes the tracks that neither a playlist nor the queue holds, with their lyrics, unless these were picked by hand:
-   * the history plays such tracks again. Answers how many. Asks for the queue's tracks again when the deletion's turn has
-   * come.
+   * Deletes the tracks that neither a playlist nor the player holds, with their lyrics, unless these were picked or timed
+   * by hand: the history plays such tracks again. Answers how many. Asks for the player's tracks again when the
+   * deletion's turn has come.
    */
-  async deleteOrphanTracks(queueTrackIds: () => readonly number[]): Promise<number> {
-    log.debug(`Deleting orphan tracks (excluding ${queueTrackIds().length} queue tracks)...`);
-    const hasOrphans = (await findOrphans(this.#db, queueTrackIds)).length > 0;
+  async deleteOrphanTracks(playerTracks: () => readonly Track[]): Promise<number> {
+    log.debug(`Deleting orphan tracks (excluding ${playerTracks().length} tracks of the player)...`);
+    const hasOrphans = (await findOrphans(this.#db, playerTracks)).length > 0;
     if (!hasOrphans) {
       log.debug('No orphan tracks to delete');
       return 0;
     }
     const count = await this.#db.writeTxn(async (tx) => {
       // One may have joined a playlist or the queue since.
-      const orphans = await findOrphans(tx, queueTrackIds);
+      const orphans = await findOrphans(tx, playerTracks);
       await tx.collection(trackSchema).deleteMany(orphans.map(({ id }) => id));
-      await tx
-        .collection(lyricsMatchSchema)
-        .deleteWhere(`trackUniqueKey IN (SELECT value FROM json_each(?)) AND data ->> 'isPicked' IS NOT TRUE`, [
-          JSON.stringify(orphans.map(({ key }) => key)),
-        ]);
+      await tx.collection(lyricsMatchSchema).deleteWhere(
+        `trackUniqueKey IN (SELECT value FROM json_each(?))
+             AND data ->> 'isPicked' IS NOT TRUE AND data ->> 'offsetMs' = 0`,
+        [JSON.stringify(orphans.map(({ key }) => key))],
+      );
       return orphans.length;
     });
     log.info(`Deleted ${count} orphan tracks and their lyrics matches`);
@@ -178,15 +179,13 @@ export class TrackRepository {
   }
 }
 
-async function findOrphans(
-  db: Database,
-  queueTrackIds: () => readonly number[],
-): Promise<{ id: number; key: string }[]> {
+async function findOrphans(db: Database, playerTracks: () => readonly Track[]): Promise<{ id: number; key: string }[]> {
   const rows = await db.collection(trackSchema).select('id, sourcePageKey', {
     where: `id NOT IN (SELECT trackId FROM ${trackPlaylistTable} WHERE playlistId > 0)`,
   });
-  const queued = new Set(queueTrackIds());
+  // What begins to play has no record in hand, and may not know yet which part of its video it is.
+  const held = new Set(playerTracks().map(({ groupKey }) => groupKey));
   return rows
     .map((row) => ({ id: Number(row.id), key: String(row.sourcePageKey) }))
-    .filter(({ id }) => !queued.has(id));
+    .filter(({ key }) => !held.has(TrackKey.groupOf(key)));
 }

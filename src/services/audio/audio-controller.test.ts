@@ -1,6 +1,9 @@
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { openTestDatabase } from '../../../testing/test-database';
 import { openTestPlayer, type TestPlayer, testTrack, testTracks } from '../../../testing/test-player';
+import { LyricsMatch } from '../../data/models/lyrics-match';
 import { Playlist } from '../../data/models/playlist';
+import { LyricsRepository } from '../../data/repositories/lyrics-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
 
 const titleOf = ({ state }: TestPlayer) => state.playingTrack?.title;
@@ -61,6 +64,19 @@ it('keeps the volume that was let go of, and unmutes to it', async () => {
   expect([player.audio.volume, player.state.volume]).toEqual([0, 0]);
   await player.controller.toggleMute();
   expect([player.audio.volume, player.state.volume]).toEqual([0.3, 0.3]);
+});
+
+it('leaves a song outside the queue its lyrics while it plays', async () => {
+  const library = await openTestDatabase();
+  const lyrics = new LyricsRepository(library.db);
+  for (const song of await new TrackRepository(library.db).saveAll(testTracks('ab'))) {
+    await lyrics.save(new LyricsMatch({ trackUniqueKey: song.uniqueKey, lyricsSource: 'netease', externalId: '1' }));
+  }
+  const player = await openTestPlayer({ library, media: () => ({ durationMs: 60_000 }) });
+  await player.finish(player.controller.playTemporary(testTrack('a')));
+  await player.clock.advance(15_000);
+  await vi.waitFor(async () => expect(await lyrics.getByTrackKey('youtube:b')).toBeNull());
+  expect(await lyrics.getByTrackKey('youtube:a')).not.toBeNull();
 });
 
 it('wants the output device that was chosen also in the next run, connected or not', async () => {

@@ -314,7 +314,7 @@ export class AudioController {
     const { events, mix, nextMedia, queueWalker, queueSync, recovery, display, trackEnd } = this.#parts;
     if (!this.#isAudioReady) await audio.initialize();
     this.#isAudioReady = true;
-    await this.#queue.initialize();
+    await this.#queue.initialize(() => display.track);
     const { playQueue, currentIndex: index, currentPositionMs: positionMs } = this.#queue;
     if (playQueue) mix.restoreFrom(playQueue);
     if (mix.session) await this.#queue.setShuffle(false);

@@ -109,8 +109,8 @@ export class QueueManager {
     return this.getPreviousIndex() !== null;
   }
 
-  /** Takes up the queue of the last run. */
-  async initialize(): Promise<void> {
+  /** Takes up the queue of the last run. What plays outside the queue is asked for before old tracks are deleted. */
+  async initialize(playingTrack: () => Track | null = () => null): Promise<void> {
     log.info('Initializing QueueManager...');
     try {
       const { playQueue, tracks, positionMs } = await this.#persistence.restoreState();
@@ -128,7 +128,7 @@ export class QueueManager {
     this.#cancelTimers();
     this.#timers = [
       this.#clock.every(SAVE_PERIOD_MS, () => this.savePositionSoon()),
-      this.#clock.after(CLEANUP_DELAY_MS, () => this.#deleteOrphans()),
+      this.#clock.after(CLEANUP_DELAY_MS, () => this.#deleteOrphans(playingTrack)),
     ];
     log.info(`QueueManager initialized with ${this.#tracks.length} tracks`);
   }
@@ -395,9 +395,12 @@ export class QueueManager {
   }
 
   /** Tracks that were only played or queued once, in earlier runs. */
-  async #deleteOrphans(): Promise<void> {
+  async #deleteOrphans(playingTrack: () => Track | null): Promise<void> {
     try {
-      const count = await this.#trackRepository.deleteOrphanTracks(() => this.#tracks.map(({ id }) => id));
+      const count = await this.#trackRepository.deleteOrphanTracks(() => {
+        const playing = playingTrack();
+        return playing ? [...this.#tracks, playing] : this.#tracks;
+      });
       if (count > 0) log.info(`Cleaned up ${count} orphan tracks on startup`);
     } catch (error) {
       log.warning(`Failed to cleanup orphan tracks: ${error}`);
