@@ -5,15 +5,21 @@ import { channelId, findVideo, isPrivate, listEntry } from './youtube-videos';
 
 const PAGE_SIZE = 20;
 
+/** What "Show unavailable videos" sends. Without it the site leaves them out, but counts them. */
+const WITH_UNAVAILABLE = 'wgYCCAA=';
+
 /** The page of a playlist. The site answers for one that it does not show with an alert in place of a list. */
-export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
+export const browsePlaylist: ApiAnswer = ({ browseId = '', params }, request) => {
   const playlist = request.control.playlists.youtube.find(({ id }) => browseId === `VL${id}`);
   if (!playlist || (playlist.isPrivate && !(isSignedIn(request) && playlist.owner === channelInUse(request)))) {
     return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
   }
   const { title, description, owner, videoIds } = playlist;
-  const section = { itemSectionRenderer: { contents: firstPage(playlist, request) } };
+  const showsAll = params === WITH_UNAVAILABLE;
+  const section = { itemSectionRenderer: { contents: firstPage(playlist, showsAll, request) } };
+  const hint = { type: 'INFO', text: { simpleText: 'Unavailable videos are hidden' } };
   return {
+    ...(!showsAll && !videoIds.every(isAvailable) && { alerts: [{ alertWithButtonRenderer: hint }] }),
     metadata: { playlistMetadataRenderer: { title, description } },
     contents: {
       twoColumnBrowseResultsRenderer: {
@@ -45,8 +51,8 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '' }, request) => {
 };
 
 export const continuePlaylist: ApiAnswer = ({ continuation = '' }, request) => {
-  const [, id, start] = /^(.+)\/(\d+)$/.exec(continuation) ?? [];
-  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start), request);
+  const [, id, start, all] = /^(.+)\/(\d+)(\/all)?$/.exec(continuation) ?? [];
+  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start), all !== undefined, request);
   return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
 };
 
@@ -117,25 +123,31 @@ function lockup({ id, title, videoIds }: YoutubePlaylist): object {
   };
 }
 
-function firstPage(playlist: YoutubePlaylist, request: StandInRequest): object[] {
-  const contents = itemsFrom(playlist, 0, request);
+function firstPage(playlist: YoutubePlaylist, showsAll: boolean, request: StandInRequest): object[] {
+  const contents = itemsFrom(playlist, 0, showsAll, request);
   if (contents.length === 0) return [{ messageRenderer: { text: { simpleText: 'No videos in this playlist yet' } } }];
   return request.control.youtubeLayout === 'older'
     ? [{ playlistVideoListRenderer: { playlistId: playlist.id, contents } }]
     : contents;
 }
 
-function itemsFrom(playlist: YoutubePlaylist, start: number, { control }: StandInRequest): object[] {
+function itemsFrom(playlist: YoutubePlaylist, start: number, showsAll: boolean, { control }: StandInRequest): object[] {
   const end = start + PAGE_SIZE;
   const isOlder = control.youtubeLayout === 'older';
-  const items = playlist.videoIds
+  const listed = showsAll ? playlist.videoIds : playlist.videoIds.filter(isAvailable);
+  const items = listed
     .slice(start, end)
     .map((id) => (isOlder ? olderEntry(id, entryId(playlist, id)) : newerEntry(id)));
-  if (end >= playlist.videoIds.length) return items;
-  const token = `${playlist.id}/${end}`;
+  if (end >= listed.length) return items;
+  const token = `${playlist.id}/${end}${showsAll ? '/all' : ''}`;
   const continuationCommand = { innertubeCommand: { continuationCommand: { token } } };
   const newerEnd = { continuationItemViewModel: { continuationCommand } };
   return [...items, isOlder ? continuationItem(token) : newerEnd];
+}
+
+function isAvailable(id: string): boolean {
+  const video = findVideo(id);
+  return video !== undefined && !isPrivate(video);
 }
 
 function entryId(playlist: YoutubePlaylist, videoId: string): string {
@@ -153,14 +165,11 @@ function olderEntry(id: string, setVideoId: string): object {
   return { playlistVideoRenderer: { ...entry, shortBylineText: byline, setVideoId, lengthSeconds, isPlayable: true } };
 }
 
-/** Unlike the older one, it does not name its place in the playlist. */
+/** Unlike the older one, it does not name its place in the playlist, and tells nothing of a video that is gone. */
 function newerEntry(id: string): object {
   const lockup = { contentId: id, contentType: 'LOCKUP_CONTENT_TYPE_VIDEO' };
   const video = findVideo(id);
-  if (!video || isPrivate(video)) {
-    const metadata = { lockupMetadataViewModel: { title: { content: '[Private video]' } } };
-    return { lockupViewModel: { ...lockup, metadata } };
-  }
+  if (!video || isPrivate(video)) return { lockupViewModel: lockup };
   const owner = video.song.artists[0] ?? '';
   const onTap = { innertubeCommand: { browseEndpoint: { browseId: channelId(owner) } } };
   const metadataRows = [

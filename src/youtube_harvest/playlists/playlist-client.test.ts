@@ -9,6 +9,32 @@ const lockup = {
     metadata: { lockupMetadataViewModel: { title: { content: 'Paper Lanterns' } } },
   },
 };
+const headerOf = (...texts: string[]) => {
+  const metadataParts = texts.map((content) => ({ text: { content } }));
+  const metadata = { contentMetadataViewModel: { metadataRows: [{ metadataParts }] } };
+  return { header: { pageHeaderRenderer: { content: { pageHeaderViewModel: { metadata } } } } };
+};
+const sidebarOf = (...stats: object[]) => ({ sidebar: [{ playlistSidebarPrimaryInfoRenderer: { stats } }] });
+
+/** Whoever takes a shortened list for whole deletes the songs that it lacks. */
+it.each([
+  ['1,025 beside it', sidebarOf({ runs: [{ text: '1,025' }, { text: ' videos' }] }), false],
+  ['1,025 above it', { header: { playlistHeaderRenderer: { numVideosText: { simpleText: '1,025 videos' } } } }, false],
+  ['1,025 above it, in the newer form', headerOf('Playlist', '1,025 videos', '98,765 views'), false],
+  ['as many as it lists', headerOf('Playlist', '2 videos', '98,765 views'), true],
+  ['no number', sidebarOf({ simpleText: '98,765 views' }), true],
+])('knows whether a playlist is whole of which the site states %s', async (_, surroundings, isWhole) => {
+  const nothingLeft = { lockupViewModel: { contentId: 'gone', contentType: 'LOCKUP_CONTENT_TYPE_VIDEO' } };
+  const list = { sectionListRenderer: { contents: [{ itemSectionRenderer: { contents: [lockup, nothingLeft] } }] } };
+  const answer = {
+    ...surroundings,
+    metadata: { playlistMetadataRenderer: { title: 'Evening' } },
+    contents: { twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: list } }] } },
+  };
+  const playlist = await scriptedHarvest(() => answer).playlists.get('PL1');
+  expect(playlist).toMatchObject({ listedIds: ['qor-song-01', 'gone'], videos: [{ id: 'qor-song-01' }], isWhole });
+});
+
 it.each([
   ['comes', [lockup], true],
   ['comes empty', [], false],

@@ -1,7 +1,9 @@
 import { at, findRenderer, isContinuation, listAt, readContinuationToken, textAt } from '../common/answer-reader';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
-import { readVideoSummaries, type VideoSummary } from '../videos/video-summary';
+import { WITH_UNAVAILABLE_VIDEOS } from '../reverse_engineering/youtube-config';
+import { readVideoId, readVideoSummaries, type VideoSummary } from '../videos/video-summary';
+import { readPlaylistItems, readVideoCount } from './playlist-page';
 
 export interface Playlist {
   readonly title: string;
@@ -9,7 +11,9 @@ export interface Playlist {
   readonly author: string | null;
   readonly channelId: string | null;
   readonly videos: readonly VideoSummary[];
-  /** False when a page that the site had announced is missing. How many videos it states doesn't tell: it hides some. */
+  /** Of all entries, also of those of which nothing else is left. */
+  readonly listedIds: readonly string[];
+  /** False when a page that the site had announced is missing, or when it lists less than it states. */
   readonly isWhole: boolean;
 }
 
@@ -26,8 +30,10 @@ export class PlaylistClient {
     this.#api = api;
   }
 
-  async get(playlistId: string): Promise<Playlist> {
-    const answer = await this.#api.call('browse', { browseId: `VL${playlistId}` });
+  /** What is `unavailable` can't be played, at least not here. A list that hides it is hardly ever whole. */
+  async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed'): Promise<Playlist> {
+    const params = unavailable === 'listed' && { params: WITH_UNAVAILABLE_VIDEOS };
+    const answer = await this.#api.call('browse', { browseId: `VL${playlistId}`, ...params });
     const title = textAt(answer, 'metadata', 'playlistMetadataRenderer', 'title');
     if (title === null) throw new PlaylistUnavailableException(playlistId);
     // The site puts what it tells about the playlist beside the list or above it.
@@ -38,7 +44,7 @@ export class PlaylistClient {
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
       author: textAt(owner, 'title') ?? textAt(byline),
       channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
-      ...(await this.#allVideos(readPlaylistItems(answer))),
+      ...(await this.#allVideos(answer)),
     };
   }
 
@@ -51,24 +57,20 @@ export class PlaylistClient {
     return { title, videos: readVideoSummaries(listAt(playlist, 'contents')) };
   }
 
-  async #allVideos(firstPage: readonly unknown[]): Promise<Pick<Playlist, 'videos' | 'isWhole'>> {
+  async #allVideos(firstPage: unknown): Promise<Pick<Playlist, 'videos' | 'listedIds' | 'isWhole'>> {
+    const videoCount = readVideoCount(firstPage) ?? 0;
     const videos: VideoSummary[] = [];
-    let items = firstPage;
+    const listedIds: string[] = [];
+    let items = readPlaylistItems(firstPage);
     for (;;) {
       videos.push(...readVideoSummaries(items));
+      listedIds.push(...items.flatMap((item) => readVideoId(item) ?? []));
       const token = readContinuationToken(items);
-      if (token === null) return { videos, isWhole: !items.some(isContinuation) };
+      if (token === null) {
+        return { videos, listedIds, isWhole: !items.some(isContinuation) && listedIds.length >= videoCount };
+      }
       items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
-      if (items.length === 0) return { videos, isWhole: false };
+      if (items.length === 0) return { videos, listedIds, isWhole: false };
     }
   }
-}
-
-/** What a page of a playlist lists, be it the first or a later one. */
-export function readPlaylistItems(answer: unknown): readonly unknown[] {
-  const appended = listAt(answer, 'onResponseReceivedActions', 0, 'appendContinuationItemsAction', 'continuationItems');
-  if (appended.length > 0) return appended;
-  const tab = at(answer, 'contents', 'twoColumnBrowseResultsRenderer', 'tabs', 0, 'tabRenderer', 'content');
-  const list = findRenderer(tab, 'playlistVideoListRenderer') ?? findRenderer(tab, 'itemSectionRenderer');
-  return listAt(list, 'contents');
 }

@@ -27,6 +27,12 @@ export function thumbnailUrl(videoId: string): string {
 /** A playlist that the site fills itself: the most watched music videos of the world. */
 export const MUSIC_CHART_PLAYLIST_ID = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
 
+/**
+ * The `params` of "Show unavailable videos". Without them the site leaves out of a playlist what is private, deleted or
+ * blocked, but goes on counting it.
+ */
+export const WITH_UNAVAILABLE_VIDEOS = 'wgYCCAA=';
+
 /** The `params` of a search for videos alone, by their order, escaped as the site's own client sends them. */
 export const videoSearchParams = { relevance: 'EgIQAQ%3D%3D', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;
 

@@ -16,13 +16,26 @@ export interface VideoSummary {
 
 /** The entries of searches, playlists and Mixes. What they share is alike. */
 const videoRenderers = ['videoRenderer', 'playlistVideoRenderer', 'playlistPanelVideoRenderer'] as const;
+const VIDEO_LOCKUP = 'LOCKUP_CONTENT_TYPE_VIDEO';
 
 /** The videos of a list. Between them may stand advertisements, channels, shelves of short videos and notices. */
 export function readVideoSummaries(items: readonly unknown[]): VideoSummary[] {
   return items.flatMap((item) => {
-    const renderer = videoRenderers.map((name) => at(item, name)).find((found) => found !== undefined);
+    const renderer = findVideoRenderer(item);
     return (renderer ? readRenderer(renderer) : readLockup(at(item, 'lockupViewModel'))) ?? [];
   });
+}
+
+/** The id of a listed video, which may be all that is left of one that is gone. Null for what is no video. */
+export function readVideoId(item: unknown): string | null {
+  const renderer = findVideoRenderer(item);
+  if (renderer) return textAt(renderer, 'videoId');
+  const lockup = at(item, 'lockupViewModel');
+  return at(lockup, 'contentType') === VIDEO_LOCKUP ? textAt(lockup, 'contentId') : null;
+}
+
+function findVideoRenderer(item: unknown): unknown {
+  return videoRenderers.map((name) => at(item, name)).find((found) => found !== undefined);
 }
 
 function readRenderer(renderer: unknown): VideoSummary | null {
@@ -46,7 +59,7 @@ function readLockup(lockup: unknown): VideoSummary | null {
   const details = at(lockup, 'metadata', 'lockupMetadataViewModel');
   const id = textAt(lockup, 'contentId');
   const title = textAt(details, 'title');
-  if (id === null || title === null || at(lockup, 'contentType') !== 'LOCKUP_CONTENT_TYPE_VIDEO') return null;
+  if (id === null || title === null || at(lockup, 'contentType') !== VIDEO_LOCKUP) return null;
   const [author = null, ...facts] = readMetadataTexts(details);
   return {
     id,

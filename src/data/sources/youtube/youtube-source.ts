@@ -96,16 +96,15 @@ export class YouTubeSource
       const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
-      const { title, description, author, channelId, videos, isWhole } = await harvest.playlists.get(id);
+      const { title, description, author, channelId, videos, listedIds, isWhole } = await harvest.playlists.get(id);
       const tracks = playlistTracks(videos);
       if (tracks.length === 0) throw playlistUnavailable();
-      const listedIds = videos.map((video) => video.id);
       return { title, description, tracks, listedIds, isWhole, ownerName: author, ownerUserId: channelId };
     });
   }
 
   getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
-    return withYouTubeFailures(async () => playlistTracks((await this.#harvest.playlists.get(chart)).videos));
+    return withYouTubeFailures(async () => playlistTracks((await this.#harvest.playlists.get(chart, 'hidden')).videos));
   }
 
   parseTrackId(link: string): string | null {

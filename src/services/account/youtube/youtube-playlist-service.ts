@@ -13,13 +13,14 @@ import {
   readContinuationToken,
   textAt,
 } from '../../../youtube_harvest/common/answer-reader';
-import { readPlaylistItems } from '../../../youtube_harvest/playlists/playlist-client';
+import { readPlaylistItems } from '../../../youtube_harvest/playlists/playlist-page';
 import {
   clientContext,
+  WITH_UNAVAILABLE_VIDEOS,
   YOUTUBE_ORIGIN,
   YoutubeApiClient,
 } from '../../../youtube_harvest/reverse_engineering/youtube-config';
-import { readVideoSummaries } from '../../../youtube_harvest/videos/video-summary';
+import { readVideoId } from '../../../youtube_harvest/videos/video-summary';
 import { readJson } from '../read-json';
 import { YouTubePlaylistException } from '../remote-playlist-exception';
 import { isLoggedOut } from './youtube-account-answers';
@@ -115,7 +116,7 @@ export class YouTubePlaylistService {
   /** Fails where the list ends before its end, so that nobody takes a video on a later page for missing. */
   async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
     const usedTokens = new Set<string>();
-    let page = await this.#call('browse', { browseId: `VL${playlistId}` });
+    let page = await this.#call('browse', { browseId: `VL${playlistId}`, params: WITH_UNAVAILABLE_VIDEOS });
     for (;;) {
       // A playlist that is gone or hidden comes as an alert, and must not pass for an empty one.
       const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
@@ -163,6 +164,6 @@ function brokenOff(): YouTubePlaylistException {
 }
 
 function readEntry(item: unknown): PlaylistEntry[] {
-  const setVideoId = textAt(item, 'playlistVideoRenderer', 'setVideoId');
-  return readVideoSummaries([item]).map(({ id }) => ({ videoId: id, setVideoId }));
+  const videoId = readVideoId(item);
+  return videoId === null ? [] : [{ videoId, setVideoId: textAt(item, 'playlistVideoRenderer', 'setVideoId') }];
 }
