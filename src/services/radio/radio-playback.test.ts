@@ -313,6 +313,51 @@ it('waits for the broadcaster of a room that is not saved, also while the window
   expect(service.asked.length).toBeLessThan(15);
 });
 
+/** What befalls the room that is waited for, and what the player then says. */
+const losses = [
+  ['has ended', { reconnectMessage: expect.stringMatching(/^Stream ended/) }, 'Stream is not live'],
+  ['is out of reach', { reconnectAttempts: 3 }, 'Playback failed: Unknown error'],
+] as const;
+
+it.each(losses)(
+  'goes on waiting for a broadcast that %s when Play is pressed meanwhile',
+  async (loss, told, refusal) => {
+    const { radio, music, service, refresh, one, state, clock, until, finish } = await openRadio([cut]);
+    await finish(radio.play(one));
+    if (loss === 'has ended') service.rooms[1] = { isLive: false };
+    else service.isOffline = true;
+    await until(() => !state().isPlaying);
+    await clock.advance(20_000);
+    expect(state()).toMatchObject(told);
+    music.messages.length = 0;
+    const first = radio.resume();
+    await clock.advance(ANSWER_MS / 2);
+    await Promise.all([finish(radio.resume()), first]);
+    expect(state()).toMatchObject({ ...told, currentStation: one, isLoading: false });
+    expect(music.messages).toEqual([refusal]);
+
+    Object.assign(service, { isOffline: false }).rooms[1] = {};
+    await finish(refresh.refreshAll());
+    await clock.advance(1000);
+    expect(state()).toMatchObject({ isPlaying: true, error: null });
+  },
+);
+
+it('comes to a station that was pressed, also when the one that it waits for returns before that has answered', async () => {
+  const { radio, service, refresh, one, two, state, heard, clock, until, finish } = await openRadio([cut]);
+  await finish(radio.play(one));
+  service.rooms[1] = { isLive: false };
+  await until(() => state().reconnectMessage !== null);
+  service.rooms[1] = {};
+  const refreshing = refresh.refreshAll();
+  await clock.advance(ANSWER_MS / 2);
+  const playing = radio.play(two);
+  await Promise.all([finish(refreshing), finish(playing)]);
+  await clock.advance(2000);
+  expect(state()).toMatchObject({ currentStation: two, isPlaying: true, askedStation: null });
+  expect(heard().at(-1)).toMatch(/^room2/);
+});
+
 it('is not driven out by a Mix that was still being fetched', async () => {
   const fetchMixTracks: FetchMixTracks = async () => {
     await clock.delay(3000);

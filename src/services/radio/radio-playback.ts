@@ -62,11 +62,6 @@ export class RadioPlayback {
   readonly #options: RadioPlaybackOptions;
   readonly #subscriptions: readonly Unsubscribe[];
   #state: RadioPlaybackState = { ...radioOff, error: null };
-  /** Somebody waits for the station. */
-  readonly #onRequest: Setbacks = {
-    onNotLive: () => this.#fail(t.radio.notLive),
-    onFailure: (reason) => this.#fail(reason),
-  };
   #playRequestId = 0;
   /** The last press on another station, and what had been chosen of the music by then. Null once it is answered. */
   #ask: { readonly choiceId: number } | null = null;
@@ -74,6 +69,8 @@ export class RadioPlayback {
   #musicSpeed: number | null = null;
   /** What the back end reports is about the station's stream. */
   #isStreaming = false;
+  /** The station's stream broke off, and QOR brings it back by itself until somebody ends that. */
+  #isAwaited = false;
   #timers: readonly Timer[] = [];
   #stall: Timer | null = null;
 
@@ -109,6 +106,7 @@ export class RadioPlayback {
     if (ask !== this.#ask) return;
     if (found) {
       this.#ask = null;
+      this.#isAwaited = false;
       return this.#play(station, found);
     }
     this.#endAsk();
@@ -119,6 +117,7 @@ export class RadioPlayback {
   async pause(): Promise<void> {
     if (!this.#state.currentStation) return this.stop();
     this.#endAsk();
+    this.#isAwaited = false;
     this.#beginRequest();
     this.#change(silence);
     await this.#options.audio.stop();
@@ -141,6 +140,7 @@ export class RadioPlayback {
     const speed = this.#musicSpeed;
     if (speed === null) return;
     const { audio, music, publisher } = this.#options;
+    this.#isAwaited = false;
     this.#beginRequest();
     this.#musicSpeed = null;
     // First, so that the music hears nothing more of the stream.
@@ -185,17 +185,18 @@ export class RadioPlayback {
     music.isRadioPlaybackActive = null;
   }
 
-  async #play(
-    station: RadioStation,
-    found: FoundBroadcast | null,
-    { onNotLive, onFailure }: Setbacks = this.#onRequest,
-  ): Promise<void> {
+  async #play(station: RadioStation, found: FoundBroadcast | null): Promise<void> {
     const { audio, music } = this.#options;
     const isSuperseded = this.#beginRequest();
     this.#musicSpeed ??= audio.speed;
     // Any faster a broadcast would run dry, any slower fall behind.
     await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
-    if (isSuperseded()) return;
+    if (!isSuperseded()) await this.#load(station, found, this.#whenRefused(station));
+  }
+
+  /** The music must have let go of the back end. */
+  async #load(station: RadioStation, found: FoundBroadcast | null, { onNotLive, onFailure }: Setbacks): Promise<void> {
+    const isSuperseded = this.#beginRequest();
     // Another one may have been pressed since.
     const askedStation = this.#ask && this.#state.askedStation;
     this.#change({ ...radioOff, askedStation, currentStation: station, isLoading: true, error: null });
@@ -260,6 +261,7 @@ export class RadioPlayback {
 
   #followStream(): void {
     this.#isStreaming = true;
+    this.#isAwaited = false;
     this.#change({ ...silence, isPlaying: true, error: null });
     // It may have ended or stalled as soon as it was open.
     const { processingState } = this.#options.audio;
@@ -305,12 +307,13 @@ export class RadioPlayback {
   async #handleStreamEnd(station: RadioStation): Promise<void> {
     const { audio, clock, source } = this.#options;
     const isSuperseded = this.#watchRequest();
+    this.#isAwaited = true;
     for (let attempts = 0; !isSuperseded(); attempts += 1) {
       const hasEnded = await this.#hasEnded(station);
       if (isSuperseded()) return;
       if (hasEnded) return this.#waitForBroadcaster(station);
       const waitMs = RECONNECT_WAITS_MS[attempts];
-      if (waitMs === undefined) return this.#giveUpReconnecting(station);
+      if (waitMs === undefined) return this.#giveUpReconnecting(station, t.radio.connectionFailed);
 
       const reconnectMessage = t.radio.reconnectingCountdown({ seconds: waitMs / 1000 });
       this.#change({ ...silence, reconnectAttempts: attempts + 1, reconnectMessage });
@@ -347,11 +350,11 @@ export class RadioPlayback {
     log.info(`Stream ended for ${station.title}, waiting for RadioRefreshService to detect resume`);
   }
 
-  #giveUpReconnecting(station: RadioStation): void {
-    const { clock, refresh } = this.#options;
+  #giveUpReconnecting(station: RadioStation, reason: string): void {
+    const { clock, refresh, toasts } = this.#options;
     this.#waitForConnection(station);
     this.#timers = [clock.after(SHORT_LOSS_MS, () => refresh.askAboutAwaited())];
-    this.#options.toasts.showError(t.radio.connectionFailed);
+    toasts.showError(reason);
   }
 
   #waitForConnection(station: RadioStation): void {
@@ -367,11 +370,24 @@ export class RadioPlayback {
     this.#options.refresh.awaitBroadcast(station, () => {
       log.info(`Broadcaster is back live, auto-resuming: ${station.title}`);
       this.#change({ reconnectMessage: t.radio.autoResuming });
-      void this.#play(station, null, {
+      void this.#load(station, null, {
         onNotLive: () => this.#waitForBroadcaster(station),
         onFailure: () => this.#waitForConnection(station),
       });
     });
+  }
+
+  /** Somebody pressed the station, and hears why it doesn't play. One that was waited for still is. */
+  #whenRefused(station: RadioStation): Setbacks {
+    const { notLive } = t.radio;
+    if (!this.#isAwaited) return { onNotLive: () => this.#fail(notLive), onFailure: (reason) => this.#fail(reason) };
+    return {
+      onNotLive: () => {
+        this.#waitForBroadcaster(station);
+        this.#options.toasts.showError(notLive);
+      },
+      onFailure: (reason) => this.#giveUpReconnecting(station, reason),
+    };
   }
 
   #fail(error: string): void {
