@@ -80,14 +80,19 @@ it('holds a list whole of which only the beginning is loaded', async () => {
   selection.enterSelectionMode([a]);
   expect(isAll()).toBe(false);
   const givenUp = selection.selectAll([a], unloadedIds);
-  expect([isAll(), selection.state.awaitedCount]).toEqual([true, 2]);
+  expect([isAll(), selection.state.awaitedIds]).toEqual([true, unloadedIds]);
   selection.deselectAll();
   await givenUp;
   expect(ids()).toEqual([]);
   await selection.selectAll([a], unloadedIds);
-  expect([isAll(), ids(), selection.state.awaitedCount]).toEqual([true, [a.id, b.id, c.id], 0]);
+  expect([isAll(), ids(), selection.state.awaitedIds]).toEqual([true, [a.id, b.id, c.id], []]);
   selection.toggleSelection(tracks('b'));
   expect([isAll(), ids()]).toEqual([false, [a.id, c.id]]);
   selection.keepOnly([a], [b.id]);
   expect(ids()).toEqual([a.id]);
+
+  const overtaken = selection.selectAll([a], unloadedIds);
+  selection.keepOnly([a], [c.id]);
+  await overtaken;
+  expect(ids()).toEqual([a.id, c.id]);
 });

@@ -8,8 +8,8 @@ export interface SelectionState {
   readonly isSelectionMode: boolean;
   /** Each once, in the order in which they were selected. */
   readonly selected: TrackIndex;
-  /** How many more are selected and still on their way from the library. Nothing is done with a part of a selection. */
-  readonly awaitedCount: number;
+  /** What else is selected and still on its way from the library. Nothing is done with a part of a selection. */
+  readonly awaitedIds: readonly number[];
 }
 
 export type SelectionProvider = NotifierProvider<SelectionNotifier, SelectionState>;
@@ -38,10 +38,10 @@ export function isAllSelected(
 ): boolean {
   if (selectionOf(state, tracks) !== 'all') return false;
   const selectedIds = new Set(state.selected.tracks.map(({ id }) => id));
-  return state.awaitedCount > 0 || unloadedIds.every((id) => selectedIds.has(id));
+  return state.awaitedIds.length > 0 || unloadedIds.every((id) => selectedIds.has(id));
 }
 
-const nothingSelected: SelectionState = { isSelectionMode: false, selected: new TrackIndex(), awaitedCount: 0 };
+const nothingSelected: SelectionState = { isSelectionMode: false, selected: new TrackIndex(), awaitedIds: [] };
 
 /** Outside selection mode, only entering it does anything. */
 class SelectionNotifier extends Notifier<SelectionState> {
@@ -69,13 +69,14 @@ class SelectionNotifier extends Notifier<SelectionState> {
   async selectAll(tracks: readonly Track[], unloadedIds: readonly number[] = []): Promise<void> {
     this.#select(tracks);
     if (!this.state.isSelectionMode || unloadedIds.length === 0) return;
-    this.state = { ...this.state, awaitedCount: unloadedIds.length };
+    this.state = { ...this.state, awaitedIds: unloadedIds };
     try {
       const unloaded = await this.ref.read(trackRepositoryProvider).getByIds(unloadedIds);
-      // Else the selection was given up meanwhile.
-      if (this.state.awaitedCount > 0) this.#select([...this.state.selected.tracks, ...unloaded]);
+      // Others have left the list, or the selection was given up meanwhile.
+      const awaited = new Set(this.state.awaitedIds);
+      this.#select([...this.state.selected.tracks, ...unloaded.filter(({ id }) => awaited.has(id))]);
     } finally {
-      this.state = { ...this.state, awaitedCount: 0 };
+      this.state = { ...this.state, awaitedIds: [] };
     }
   }
 
@@ -84,6 +85,8 @@ class SelectionNotifier extends Notifier<SelectionState> {
     const loaded = new TrackIndex(tracks);
     const unloaded = new Set(unloadedIds);
     this.#select(this.state.selected.tracks.filter((track) => loaded.find(track) || unloaded.has(track.id)));
+    const listed = new Set([...tracks.map(({ id }) => id), ...unloadedIds]);
+    this.state = { ...this.state, awaitedIds: this.state.awaitedIds.filter((id) => listed.has(id)) };
   }
 
   deselectAll(): void {

@@ -56,8 +56,8 @@ export function SelectionModeAppBar({
   return (
     <SelectionBar
       {...looks}
-      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedCount })}
-      hasSelection={tracks.length > 0 && state.awaitedCount === 0}
+      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedIds.length })}
+      hasSelection={tracks.length > 0 && state.awaitedIds.length === 0}
       areAllSelected={isAllSelected(state, allTracks, unloadedIds)}
       onSelectAll={() => void selectAll()}
       onDeselectAll={() => selection.deselectAll()}
