@@ -19,6 +19,9 @@ interface Logins {
   youtube: 'good' | 'expired';
 }
 
+/** YouTube takes the visitor for a bot, or has had too many requests; or an outdated client is shown a notice. */
+export type YoutubeRefusal = 'botCheck' | 'tooManyRequests' | 'notice';
+
 /** All that changes while a stand-in runs: by the requests that it gets, by a test or by POST /_control. */
 export interface StandInControl {
   /** Status of live rooms by real room id, in place of their own. */
@@ -46,6 +49,10 @@ export interface StandInControl {
   isInChina: boolean;
   /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
   youtubeLayout: 'older' | 'newer';
+  /** What YouTube answers in place of a video, and to how many more requests; to all when `times` is absent. */
+  youtubeRefusal: { readonly answer: YoutubeRefusal; times?: number } | null;
+  /** Where the requests come from. YouTube's streams are only for the address that has asked for them. */
+  listenerAddress: string;
   /** QQ Music at times lets only those search who are logged in. */
   qqMusicWantsLogin: boolean;
   /** Nothing answers, as if there were no network. */
@@ -71,6 +78,8 @@ export function defaultControl(): StandInControl {
     fail: {},
     isInChina: false,
     youtubeLayout: 'newer',
+    youtubeRefusal: null,
+    listenerAddress: '203.0.113.7',
     qqMusicWantsLogin: false,
     isOffline: false,
   };

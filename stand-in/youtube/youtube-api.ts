@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { createHash, randomUUID } from 'node:crypto';
 import type { StandInRequest, StandInResponse } from '../route';
 import { account, brandChannel } from './youtube-videos';
 
@@ -41,7 +41,8 @@ export function answerApi(answer: ApiAnswer): (request: StandInRequest) => Stand
       // One whose login has ended is answered as a visitor, not refused.
       if (request.headers.authorization && request.control.logins.youtube !== 'expired') requireLogin(request);
       const mainAppWebResponseContext = { loggedOut: !isSignedIn(request) };
-      const responseContext = { visitorData: 'CgtxT1JzdGFuZGlu', mainAppWebResponseContext };
+      const visitorData = request.headers['x-goog-visitor-id'] ?? randomUUID();
+      const responseContext = { visitorData, mainAppWebResponseContext };
       return { body: { responseContext, ...answer(call, request) } };
     } catch (error) {
       if (!(error instanceof ApiRefusal)) throw error;

@@ -46,7 +46,7 @@ const clients: Readonly<Record<string, ClientStreams>> = {
 
 const LIFETIME_SECONDS = 21_540;
 
-export function streamingData({ id, song }: Video, client: string, userAgent: string): object | undefined {
+export function streamingData({ id, song }: Video, client: string, request: StandInRequest): object | undefined {
   const streams = clients[client];
   if (!streams) return undefined;
   const expire = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
@@ -55,7 +55,14 @@ export function streamingData({ id, song }: Video, client: string, userAgent: st
     const format = formats[itag];
     if (!format) return [];
     const { file: _file, ...described } = format;
-    const query = new URLSearchParams({ expire: `${expire}`, id, itag: `${itag}`, c: client, mime: format.mimeType });
+    const query = new URLSearchParams({
+      expire: `${expire}`,
+      ip: request.control.listenerAddress,
+      id,
+      itag: `${itag}`,
+      c: client,
+      mime: format.mimeType,
+    });
     const url = `https://rr1---sn-qor.googlevideo.com/videoplayback?${query}`;
     return {
       itag,
@@ -68,7 +75,8 @@ export function streamingData({ id, song }: Video, client: string, userAgent: st
       approxDurationMs: `${song.durationMs}`,
     };
   });
-  const hasHls = streams.hasHls && (client !== 'WEB' || /Version\/\S+ Safari/.test(userAgent));
+  const hasHls =
+    streams.hasHls && (client !== 'WEB' || /Version\/\S+ Safari/.test(request.headers['user-agent'] ?? ''));
   // Browsers get a riddle in the address, which only the site's script solves.
   const riddle = client === 'WEB' ? '/n/unsolved' : '';
   return {
@@ -130,8 +138,9 @@ function sendHlsSegment(request: StandInRequest): StandInResponse | Promise<Stan
 }
 
 /** IOS wants a token that only the real application has. The addresses of ANDROID_VR pass a check and fail in use. */
-function isRefused({ method, query }: StandInRequest): boolean {
-  return query.get('c') === 'IOS' || (query.get('c') === 'ANDROID_VR' && method !== 'HEAD');
+function isRefused({ method, query, control }: StandInRequest): boolean {
+  const isForOther = query.get('ip') !== control.listenerAddress;
+  return isForOther || query.get('c') === 'IOS' || (query.get('c') === 'ANDROID_VR' && method !== 'HEAD');
 }
 
 async function sendStream(request: StandInRequest): Promise<StandInResponse> {

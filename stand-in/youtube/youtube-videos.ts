@@ -27,7 +27,7 @@ const EXAMPLE_ID = 'dvgZkm1xWPE';
 
 /** Ids end in the number of the song: "qor-song-07", and "qor-tk02-07" for its second take. */
 export function findVideo(id: string | undefined): Video | undefined {
-  if (id === EXAMPLE_ID) return videos[0];
+  if (id === EXAMPLE_ID) return videos[0] && { ...videos[0], id };
   const [, take, number] = /^qor-(?:song|tk(\d\d))-(\d\d)$/.exec(id ?? '') ?? [];
   const video = videos[Number(number) - 1];
   return id && take && video ? { ...video, id, title: `${video.title} (Take ${Number(take)})` } : video;

@@ -1,3 +1,4 @@
+import type { YoutubeRefusal } from '../control';
 import { searchSongs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 import {
@@ -15,6 +16,8 @@ import { avatar, channelId, findChannel, findVideo, isPrivate, listEntry, mixFro
 
 const SEARCH_PAGE_SIZE = 12;
 const MIX_LENGTH = 15;
+/** The video that tells outdated clients to be updated. */
+const NOTICE_ID = 'qor-tk99-01';
 
 const browse: ApiAnswer = (call, request) => {
   const { browseId = '', continuation } = call;
@@ -125,17 +128,21 @@ function player(video: Video | undefined, client: string, request: StandInReques
       },
     };
   }
-  if (client !== 'WEB' && !request.headers['x-goog-visitor-id']) {
+  const refusal = takeRefusal(request);
+  if (refusal === 'botCheck' || (client !== 'WEB' && !request.headers['x-goog-visitor-id'])) {
     return { playabilityStatus: { status: 'LOGIN_REQUIRED', reason: 'Sign in to confirm you’re not a bot' } };
   }
-  const { id, title, song } = video;
+  if (refusal === 'tooManyRequests') {
+    return { playabilityStatus: { status: 'ERROR', reason: "This content isn't available, try again later." } };
+  }
+  const { id, title, song } = (refusal === 'notice' && findVideo(NOTICE_ID)) || video;
   if (song.youtube.access === 'madeForKids' && ['VISIONOS', 'ANDROID_VR'].includes(client)) {
     return { playabilityStatus: { status: 'UNPLAYABLE', reason: 'This video is not available' } };
   }
   const artist = song.artists[0] ?? '';
   return {
     playabilityStatus: { status: 'OK' },
-    streamingData: streamingData(video, client, request.headers['user-agent'] ?? ''),
+    streamingData: streamingData({ id, title, song }, client, request),
     videoDetails: {
       videoId: id,
       title,
@@ -147,6 +154,13 @@ function player(video: Video | undefined, client: string, request: StandInReques
     },
     microformat: { playerMicroformatRenderer: { publishDate: song.published.toISOString() } },
   };
+}
+
+function takeRefusal({ control }: StandInRequest): YoutubeRefusal | null {
+  const { youtubeRefusal: refusal } = control;
+  if (!refusal || refusal.times === 0) return null;
+  if (refusal.times !== undefined) refusal.times -= 1;
+  return refusal.answer;
 }
 
 /** What the page shows beside the player. For a song of several artists it names no single owner's picture. */

@@ -42,6 +42,15 @@ export class VideoUnplayableException extends HarvestException {
   }
 }
 
+/** Whatever the video, the site takes the visitor for a bot or has had too many requests. */
+export class VisitorRefusedException extends HarvestException {
+  override readonly name = 'VisitorRefusedException';
+
+  constructor(reason: string) {
+    super(`The site refuses the visitor: ${reason}`);
+  }
+}
+
 /** A playlist or Mix that does not exist or is shown to others only. */
 export class PlaylistUnavailableException extends HarvestException {
   override readonly name = 'PlaylistUnavailableException';

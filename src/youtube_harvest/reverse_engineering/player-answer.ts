@@ -1,20 +1,43 @@
 import { at, listAt, numberAt, textAt } from '../common/answer-reader';
-import { UnexpectedAnswerException, VideoUnplayableException } from '../exceptions/harvest-exception';
+import {
+  UnexpectedAnswerException,
+  VideoUnplayableException,
+  VisitorRefusedException,
+} from '../exceptions/harvest-exception';
 import type { AudioOnlyStreamInfo, MuxedStreamInfo } from '../videos/stream-info';
 import { Bitrate, FileSize } from '../videos/units';
 
 /** Fails with the site's reason unless it plays the video. */
 export function requirePlayable(videoId: string, answer: unknown): void {
-  const playability = at(answer, 'playabilityStatus');
-  const status = textAt(playability, 'status');
+  const status = textAt(answer, 'playabilityStatus', 'status');
   if (status === null) throw new UnexpectedAnswerException('playability status');
-  if (status === 'OK') return;
+  if (status === 'OK') {
+    requireVideo(videoId, answer);
+    return;
+  }
+  const reason = readReason(answer);
+  const isVisitorRefused = isTakenForBot(answer) || /content isn.t available, try again later/i.test(reason);
+  throw isVisitorRefused ? new VisitorRefusedException(reason) : new VideoUnplayableException(videoId, status, reason);
+}
+
+/** Fails when the answer is about another video, such as the notice that outdated clients may get in its place. */
+export function requireVideo(videoId: string, answer: unknown): void {
+  const shownId = textAt(answer, 'videoDetails', 'videoId') ?? videoId;
+  if (shownId !== videoId) throw new UnexpectedAnswerException(`video "${videoId}", but "${shownId}"`);
+}
+
+export function isTakenForBot(answer: unknown): boolean {
+  return /\bnot a bot\b/i.test(readReason(answer));
+}
+
+function readReason(answer: unknown): string {
+  const playability = at(answer, 'playabilityStatus');
   const reasons = [
     textAt(playability, 'reason'),
     textAt(playability, 'errorScreen', 'playerErrorMessageRenderer', 'subreason'),
     ...listAt(playability, 'messages').map((message) => textAt(message)),
   ];
-  throw new VideoUnplayableException(videoId, status, [...new Set(reasons.filter(Boolean))].join(': '));
+  return [...new Set(reasons.filter(Boolean))].join(': ');
 }
 
 /**

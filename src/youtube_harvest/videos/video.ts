@@ -1,7 +1,7 @@
 import { at, findRenderer, listAt, numberAt, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
-import { requirePlayable } from '../reverse_engineering/player-answer';
+import { requirePlayable, requireVideo } from '../reverse_engineering/player-answer';
 
 export interface Video {
   readonly id: string;
@@ -21,6 +21,7 @@ export interface Video {
 
 /** Reads the player's answer and what the page shows beside the player. */
 export function readVideo(videoId: string, player: unknown, surroundings: unknown): Video {
+  requireVideo(videoId, player);
   const details = at(player, 'videoDetails');
   // The summary for search engines says the same in other words. Some answers hold nothing else.
   const summary = at(player, 'microformat', 'playerMicroformatRenderer');

@@ -10,6 +10,7 @@ import {
   UnexpectedAnswerException,
   VideoUnavailableException,
   VideoUnplayableException,
+  VisitorRefusedException,
 } from '../../../youtube_harvest/exceptions/harvest-exception';
 import { YouTubeApiException } from '../source-api-exception';
 
@@ -26,7 +27,9 @@ export async function withYouTubeFailures<T>(run: () => Promise<T>): Promise<T> 
 
 export function asYouTubeFailure(error: unknown): YouTubeApiException {
   if (error instanceof YouTubeApiException) return error;
-  if (error instanceof RateLimitException) return new YouTubeApiException('rate_limited', t.error.rateLimited);
+  if (error instanceof RateLimitException || error instanceof VisitorRefusedException) {
+    return new YouTubeApiException('rate_limited', t.error.rateLimited);
+  }
   if (error instanceof RequestFailedException) {
     const { code, message } = classifyHttpError(error.failure);
     return new YouTubeApiException(code, message);

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto';
 import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
-import { defaultControl } from '../../../../stand-in/control';
+import { defaultControl, type YoutubeRefusal } from '../../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import type { AudioStreamConfig, AudioStreamRequest } from '../capabilities';
@@ -117,6 +117,25 @@ it.each([
 ])('passes over %i refused addresses', async (times, streamType) => {
   standIn.control.fail['/videoplayback'] = { status: 403, times };
   expect(await source.getAudioStream(requestFor('qor-song-02'))).toMatchObject({ streamType });
+});
+
+it('comes back under new names when it is taken for a bot', async () => {
+  await source.search('Paper', 1, 5);
+  const start = standIn.requests.length;
+  standIn.control.youtubeRefusal = { answer: 'botCheck', times: 3 };
+  expect(await source.getAudioStream(requestFor('qor-song-02'))).toMatchObject({ streamType: 'audioOnly' });
+  const asked = standIn.requests.slice(start).filter(({ path }) => path === '/youtubei/v1/player');
+  expect(new Set(asked.flatMap(({ headers }) => headers['x-goog-visitor-id'] ?? [])).size).toBe(3);
+});
+
+it.each<[YoutubeRefusal, code: string, detailCode: string]>([
+  ['botCheck', 'rate_limited', 'rate_limited'],
+  ['tooManyRequests', 'rate_limited', 'rate_limited'],
+  ['notice', 'api_error', 'error'],
+])('does not blame the song for a %s', async (answer, code, detailCode) => {
+  standIn.control.youtubeRefusal = { answer };
+  await expect(source.getAudioStream(requestFor('qor-song-02'))).rejects.toMatchObject({ code, concernsTrack: false });
+  await expect(source.getVideoDetail('qor-song-02')).rejects.toMatchObject({ code: detailCode });
 });
 
 it.each(layouts)('tells about a video from the %s page: its channel, numbers and comments', async (layout) => {

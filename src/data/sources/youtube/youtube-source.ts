@@ -79,6 +79,7 @@ export class YouTubeSource
       const failure = asYouTubeFailure(error);
       if (error instanceof RateLimitException) throw failure;
       if (!authHeaders) {
+        if (failure.kind === 'rateLimited') throw failure;
         const code = error instanceof VideoUnplayableException ? 'unplayable' : 'error';
         throw new YouTubeApiException(code, failure.message);
       }

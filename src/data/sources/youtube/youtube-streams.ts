@@ -1,5 +1,6 @@
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import { Logger } from '../../../core/logging/logger';
+import { VisitorRefusedException } from '../../../youtube_harvest/exceptions/harvest-exception';
 import { streamClients, type YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { StreamClient } from '../../../youtube_harvest/videos/stream-client';
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
@@ -61,9 +62,11 @@ export class YouTubeStreams {
       } catch (error) {
         log.warning(`${client.name} gets no ${type} stream: ${error}`);
         const reason = asYouTubeFailure(error);
-        if (failuresForAll.includes(reason.kind)) throw reason;
-        // What one client hears about the video tells more than that another got nothing.
-        if (failure.code === 'no_stream') failure = reason;
+        const isRefusal = error instanceof VisitorRefusedException;
+        if (failuresForAll.includes(reason.kind) && !isRefusal) throw reason;
+        // What one client hears about the video tells more than that another got nothing. But what is "unplayable" for
+        // one may play for the other, which the site has not heard.
+        if (failure.code === 'no_stream' || (failure.code === 'unplayable' && isRefusal)) failure = reason;
       }
     }
     throw failure;

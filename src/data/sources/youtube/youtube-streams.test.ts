@@ -1,0 +1,56 @@
+import { expect, it } from 'vitest';
+import { scriptedHarvest } from '../../../../testing/scripted-harvest';
+import { YouTubeStreams } from './youtube-streams';
+
+const url = 'https://host/stream';
+const muxed = { itag: 18, url, bitrate: 1, mimeType: 'video/mp4; codecs="avc1.42001E, mp4a.40.2"' };
+const plays = { playabilityStatus: { status: 'OK' }, streamingData: { formats: [muxed] } };
+
+const refusal = (status: string, reason: string, subreason?: string) => ({
+  playabilityStatus: { status, reason, errorScreen: { playerErrorMessageRenderer: { subreason } } },
+});
+const botCheck = refusal('LOGIN_REQUIRED', 'Sign in to confirm you’re not a bot');
+const notForClient = refusal('UNPLAYABLE', 'This video is not available');
+const privateVideo = refusal('LOGIN_REQUIRED', 'This video is private');
+const limit = refusal('UNPLAYABLE', 'Video unavailable', 'This content isn’t available, try again later.');
+
+/** What the clients for sound alone and for small videos are answered. */
+function findStream(visionOs: object, android: object) {
+  const { videos } = scriptedHarvest(({ body }) =>
+    JSON.parse(String(body ?? '{}')).context?.client.clientName === 'VISIONOS' ? visionOs : android,
+  );
+  return new YouTubeStreams(videos.streams).find({
+    id: 'qor-song-02',
+    config: { qualityLevel: 'high', formatPriority: ['opus', 'aac'], streamPriority: ['audioOnly', 'muxed', 'hls'] },
+  });
+}
+
+it.each([
+  ['takes one for a bot', botCheck],
+  ['does not serve one', notForClient],
+  ['shows one a notice', { ...plays, videoDetails: { videoId: 'qor-tk99-01' } }],
+])('asks with another client when the site %s', async (_, answer) => {
+  expect(await findStream(answer, plays)).toMatchObject({ url, streamType: 'muxed' });
+});
+
+it.each([
+  ['private', privateVideo, 'private_or_inaccessible'],
+  [
+    'for members',
+    refusal('UNPLAYABLE', "This video is available to this channel's members on level: Gold"),
+    'unplayable',
+  ],
+  ['for elsewhere', refusal('UNPLAYABLE', 'The uploader has not made it available in your country'), 'geo_restricted'],
+  ['for adults', refusal('LOGIN_REQUIRED', 'Sign in to confirm your age'), 'age_restricted'],
+  ['gone', refusal('ERROR', 'Video unavailable'), 'unavailable'],
+])('blames a video that is %s', async (_, answer, code) => {
+  await expect(findStream(answer, answer)).rejects.toMatchObject({ code, concernsTrack: true });
+});
+
+it.each<[string, visionOs: object, android: object, code: string]>([
+  ['one client is not served and the other taken for a bot', notForClient, botCheck, 'rate_limited'],
+  ['one client hears that it is private', privateVideo, botCheck, 'private_or_inaccessible'],
+  ['the site wants a pause', limit, limit, 'rate_limited'],
+])('tells a refused video from a refused visitor when %s', async (_, visionOs, android, code) => {
+  await expect(findStream(visionOs, android)).rejects.toMatchObject({ code });
+});
