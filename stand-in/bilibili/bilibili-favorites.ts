@@ -71,10 +71,11 @@ function describeSong(song: Song): object {
   };
 }
 
+/** Visitors are shown what is public, and are not told that they are none but visitors. */
 function listFolders(request: StandInRequest): object {
-  if (!isSignedIn(request)) return { code: -101, message: '账号未登录' };
   const { query } = request;
-  const folders = request.control.playlists.bilibili;
+  const folders = request.control.playlists.bilibili.filter(({ isPrivate }) => !isPrivate || isSignedIn(request));
+  if (folders.length === 0) return { code: 0, data: null };
   const aid = Number(query.get('rid') ?? 0);
   const pageSize = Number(query.get('ps') ?? 20);
   const end = Number(query.get('pn') ?? 1) * pageSize;

@@ -65,6 +65,16 @@ describe('the favourites of Bilibili', () => {
     expect(sentTo(DEAL)).toHaveLength(requestCount);
   });
 
+  it('are none only for somebody who is logged in', async () => {
+    const { favorites, control } = await open();
+    control.playlists.bilibili = [{ id: 1, title: 'Mine', isPrivate: true, aids: [] }];
+    control.logins.bilibili = 'expired';
+    await expect(favorites.getFavFolders()).rejects.toThrow(LOGGED_OUT);
+    control.playlists.bilibili = [];
+    control.logins.bilibili = 'good';
+    expect(await favorites.getFavFolders()).toEqual([]);
+  });
+
   it('say that a folder is full', async () => {
     const { favorites, control } = await open();
     control.playlists.bilibili[0]?.aids.push(...Array.from({ length: 1000 }, (_, index) => index));

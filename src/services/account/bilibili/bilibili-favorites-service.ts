@@ -93,19 +93,12 @@ export class BilibiliFavoritesService {
     this.#api = new BilibiliApi(this.#client, clock);
   }
 
-  async getFavFolders({ videoAid }: { videoAid?: number } = {}): Promise<BilibiliFavFolder[]> {
-    const mid = await this.#account.getUserMid();
-    if (!mid) throw refusal(NOT_LOGGED_IN);
-    const folders: BilibiliFavFolder[] = [];
-    for (let page = 1; ; page += 1) {
-      const query = { up_mid: mid, type: VIDEO, pn: page, ps: PAGE_SIZE, rid: videoAid };
-      const response = await this.#client.get(`${FAVORITES_API}/folder/created/list`, { query });
-      const { list, count, default_folder_id, has_more } = readJson(foldersSchema, checkResponse(response)).data;
-      if (page === 1)
-        log.debug(`getFavFolders: videoAid=${videoAid}, count=${count}, first page folders=${list.length}`);
-      folders.push(...list.map((entry) => toFolder(entry, page === 1 && entry.id === default_folder_id)));
-      if (!has_more || list.length === 0) return folders;
-    }
+  async getFavFolders(options: { videoAid?: number } = {}): Promise<BilibiliFavFolder[]> {
+    const folders = await this.#listFolders(options);
+    if (folders.length > 0) return folders;
+    // Visitors get none either, without a refusal. This request is refused to them, unless that renews their login.
+    checkResponse(await this.#client.get(`${BILIBILI_API}/x/web-interface/nav`));
+    return this.#listFolders(options);
   }
 
   async updateVideoFavorites({ videoAid, addFolderIds = [], removeFolderIds = [] }: FavoritesChange): Promise<void> {
@@ -136,6 +129,21 @@ export class BilibiliFavoritesService {
     }
     track.bilibiliAid = aid;
     return aid;
+  }
+
+  async #listFolders({ videoAid }: { videoAid?: number }): Promise<BilibiliFavFolder[]> {
+    const mid = await this.#account.getUserMid();
+    if (!mid) throw refusal(NOT_LOGGED_IN);
+    const folders: BilibiliFavFolder[] = [];
+    for (let page = 1; ; page += 1) {
+      const query = { up_mid: mid, type: VIDEO, pn: page, ps: PAGE_SIZE, rid: videoAid };
+      const response = await this.#client.get(`${FAVORITES_API}/folder/created/list`, { query });
+      const { list, count, default_folder_id, has_more } = readJson(foldersSchema, checkResponse(response)).data;
+      if (page === 1)
+        log.debug(`getFavFolders: videoAid=${videoAid}, count=${count}, first page folders=${list.length}`);
+      folders.push(...list.map((entry) => toFolder(entry, page === 1 && entry.id === default_folder_id)));
+      if (!has_more || list.length === 0) return folders;
+    }
   }
 
   async #post(path: string, fields: HttpFields): Promise<HttpTextResponse> {
