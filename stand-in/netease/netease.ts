@@ -9,7 +9,6 @@ type Parameters = Readonly<Record<string, string | undefined>>;
 type Answer = (parameters: Parameters, request: StandInRequest) => object;
 type WholeAnswer = (parameters: Parameters, request: StandInRequest) => StandInResponse;
 
-const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
 const EAPI_KEY = 'e82ckenh8dichen8';
 const WEAPI_PRESET_KEY = '0CoJUm6Qyw8W8jud';
 /** Only the service can learn a client's random key. This is the one that a client draws from nothing but zeros. */
@@ -105,7 +104,8 @@ export const neteaseRoutes: readonly Route[] = [
     answer: weapi((request) => ({ body: comments(request) })),
   },
   { method: 'POST', host: 'music.163.com', path: '/weapi/v3/song/detail', answer: weapi(answerWithKnownKey) },
-  { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: answerLinuxapi },
+  // The gate of the service's Linux client lets nothing through.
+  { method: 'POST', host: 'music.163.com', path: '/api/linux/forward', answer: () => ({ status: 502 }) },
   { method: 'POST', host: 'music.163.com', path: '/weapi/login/qrcode/*', answer: weapi(() => ({ body: tooRisky })) },
   eapiRoute('login/qrcode/unikey', qrLogin(createQrCode)),
   eapiRoute('login/qrcode/client/login', qrLogin(pollQrCode)),
@@ -139,11 +139,6 @@ function answerPath(path: string, parameters: Parameters, request: StandInReques
 
 function plainParameters(request: StandInRequest): Parameters {
   return { ...Object.fromEntries(request.query), ...Object.fromEntries(new URLSearchParams(request.body)) };
-}
-
-function answerLinuxapi(request: StandInRequest): StandInResponse {
-  const call = JSON.parse(decrypt(plainParameters(request).eparams, LINUXAPI_KEY));
-  return { body: answerPath(new URL(call.url).pathname.replace('/api/', ''), asTexts(call.params), request) };
 }
 
 function eapiRoute(path: string, answer: WholeAnswer): Route {

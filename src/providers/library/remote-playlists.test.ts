@@ -24,7 +24,11 @@ const services = {
     playlistId: 'PLqor-for-my-ears-only',
     edit: '/youtubei/v1/browse/edit_playlist',
   },
-  netease: { ids: songs.map(({ netease }) => `${netease.id}`), playlistId: '700100003', edit: '/api/linux/forward' },
+  netease: {
+    ids: songs.map(({ netease }) => `${netease.id}`),
+    playlistId: '700100003',
+    edit: '/eapi/playlist/manipulate/tracks',
+  },
 };
 type Service = keyof typeof services;
 const everyService = Object.keys(services) as Service[];

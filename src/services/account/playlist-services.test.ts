@@ -98,14 +98,12 @@ describe('the favourites of Bilibili', () => {
 });
 
 describe('the playlists of NetEase', () => {
-  const FORWARD = '/api/linux/forward';
-
-  it('are asked for with the cookie of the Linux client and the name of the desktop one', async () => {
+  it('are asked for as the desktop client does', async () => {
     const { neteaseLists, sentTo } = await open();
     expect(await neteaseLists.getPlaylists()).toHaveLength(3);
     expect(await neteaseLists.getWritablePlaylists()).toMatchObject([{ id: '700100003', trackCount: 5 }]);
-    expect(sentTo(FORWARD)[0]?.headers).toMatchObject({
-      cookie: 'os=linux; MUSIC_U=member; deviceId=qor',
+    expect(sentTo('/user/playlist')[0]?.headers).toMatchObject({
+      cookie: 'MUSIC_U=member; os=pc; deviceId=qor',
       'user-agent': expect.stringContaining('NeteaseMusicDesktop'),
     });
   });
@@ -116,7 +114,7 @@ describe('the playlists of NetEase', () => {
     await neteaseLists.addTracksToPlaylist(id, [' 1', '1', '', '2 ']);
     await neteaseLists.removeTracksFromPlaylist(id, [' ']);
     expect(control.playlists.netease.at(-1)).toMatchObject({ name: 'Dawn', isPrivate: true, songIds: [1, 2] });
-    expect(sentTo(FORWARD)).toHaveLength(2);
+    expect([...sentTo('/create'), ...sentTo('/tracks')]).toHaveLength(2);
   });
 
   it('are not told to somebody whose login has ended', async () => {
@@ -140,9 +138,9 @@ describe('the playlists of NetEase', () => {
     ['<html>', 'INVALID_RESPONSE'],
   ])('are not created by the answer %j, nor asked for again', async (body, code) => {
     const { neteaseLists, control, sentTo } = await open();
-    control.fail[FORWARD] = { body };
+    control.fail['/eapi/playlist/create'] = { body };
     await expect(neteaseLists.createPlaylist('Dawn', false)).rejects.toMatchObject({ code });
-    expect(sentTo(FORWARD)).toHaveLength(1);
+    expect(sentTo('/playlist/create')).toHaveLength(1);
   });
 });
 

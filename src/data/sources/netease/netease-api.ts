@@ -13,18 +13,11 @@ import { ENCRYPTED_FORMS, NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } f
 import { NeteaseCrypto } from './netease-crypto';
 
 /** Ways to wrap the same request. The service may refuse a path in one of them and answer it in another. */
-export type NeteaseRequestForm = 'plain' | 'linuxapi' | 'weapi' | 'eapi';
-
-export interface NeteaseCallOptions {
-  readonly authHeaders?: RequestHeaders | null;
-  /** When absent, plain; where that form is refused, the one of the service's own clients. */
-  readonly form?: NeteaseRequestForm;
-}
+type NeteaseRequestForm = 'plain' | 'weapi' | 'eapi';
 
 interface WrappedRequest {
   readonly url: string;
   readonly fields: HttpFields;
-  readonly headers?: RequestHeaders;
 }
 
 /** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
@@ -61,14 +54,14 @@ export class NeteaseApi {
     this.#client = client;
   }
 
-  /** An answer that reports success. */
-  async call(path: string, parameters: HttpFields, { form, authHeaders }: NeteaseCallOptions = {}): Promise<unknown> {
+  /** An answer that reports success. Where the plain form is refused, that of the service's own clients is tried. */
+  async call(path: string, parameters: HttpFields, authHeaders?: RequestHeaders | null): Promise<unknown> {
     try {
-      return await this.#send(wrap(path, parameters, form ?? 'plain'), authHeaders);
+      return await this.#send(wrap(path, parameters, 'plain'), authHeaders);
     } catch (error) {
       const isFormRefused = error instanceof NeteaseApiException && FORM_REFUSALS.includes(error.numericCode);
       const [, encryptedForm] = Object.entries(ENCRYPTED_FORMS).find(([start]) => path.startsWith(start)) ?? [];
-      if (form || !isFormRefused || !encryptedForm) throw error;
+      if (!isFormRefused || !encryptedForm) throw error;
       return this.#send(wrap(path, parameters, encryptedForm), authHeaders);
     }
   }
@@ -78,10 +71,10 @@ export class NeteaseApi {
     return named(followShortLink(this.#client, link, NETEASE_HOSTS));
   }
 
-  async #send({ url, fields, headers }: WrappedRequest, authHeaders?: RequestHeaders | null): Promise<unknown> {
+  async #send({ url, fields }: WrappedRequest, authHeaders?: RequestHeaders | null): Promise<unknown> {
     // The cookie of a login names the desktop client, too.
-    const allHeaders = { cookie: 'os=pc', ...headers, ...authHeaders };
-    const { body } = await named(this.#client.postForm(url, fields, { headers: allHeaders }));
+    const headers = { cookie: 'os=pc', ...authHeaders };
+    const { body } = await named(this.#client.postForm(url, fields, { headers }));
     const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
     if (answer.code === 200) return answer;
     const message = refusals[answer.code]?.() ?? (answer.message || answer.msg || t.error.unknownError);
@@ -114,12 +107,6 @@ function wrap(path: string, parameters: HttpFields, form: NeteaseRequestForm): W
   switch (form) {
     case 'plain':
       return { url, fields: parameters };
-    case 'linuxapi':
-      return {
-        url: `${NETEASE_ORIGIN}/api/linux/forward`,
-        fields: NeteaseCrypto.linuxapi({ method: 'POST', url, params: parameters }),
-        headers: { cookie: 'os=linux' },
-      };
     case 'weapi':
       return { url: `${NETEASE_ORIGIN}/weapi/${path}?csrf_token=`, fields: NeteaseCrypto.weapi(parameters) };
     case 'eapi':

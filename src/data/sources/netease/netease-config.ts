@@ -41,5 +41,4 @@ export const WEAPI_PUBLIC_KEY = {
   ),
   exponent: 65537n,
 } as const;
-export const LINUXAPI_KEY = 'rFgB&h#%2?^eDg:Q';
 export const EAPI_KEY = 'e82ckenh8dichen8';

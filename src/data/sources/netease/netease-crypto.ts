@@ -1,7 +1,7 @@
 import { cbc, ecb } from '@noble/ciphers/aes.js';
 import { bytesToHex, utf8ToBytes } from '@noble/ciphers/utils.js';
 import { md5 } from '../../../core/crypto/md5';
-import { EAPI_KEY, LINUXAPI_KEY, WEAPI_IV, WEAPI_PRESET_KEY, WEAPI_PUBLIC_KEY } from './netease-config';
+import { EAPI_KEY, WEAPI_IV, WEAPI_PRESET_KEY, WEAPI_PUBLIC_KEY } from './netease-config';
 
 const LETTERS_AND_DIGITS = 'ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789';
 
@@ -11,11 +11,6 @@ export const NeteaseCrypto = {
   weapi(payload: object, randomKey = generateRandomKey()): { params: string; encSecKey: string } {
     const once = aesCbcEncrypt(JSON.stringify(payload), WEAPI_PRESET_KEY);
     return { params: aesCbcEncrypt(once, randomKey), encSecKey: rsaEncrypt(randomKey) };
-  },
-
-  /** For /api/linux/forward, which makes the request that the payload describes. */
-  linuxapi(payload: { method: string; url: string; params: object }): { eparams: string } {
-    return { eparams: aesEcbEncrypt(JSON.stringify(payload), LINUXAPI_KEY) };
   },
 
   /** For the paths under /eapi/; the signature names the same path under /api/. */

@@ -58,7 +58,7 @@ export async function fetchSongs(
   authHeaders?: RequestHeaders | null,
 ): Promise<NeteaseSong[]> {
   const c = JSON.stringify(ids.map((id) => ({ id: Number(id) })));
-  const { songs, privileges } = readAnswer(songsSchema, await api.call('v3/song/detail', { c }, { authHeaders }));
+  const { songs, privileges } = readAnswer(songsSchema, await api.call('v3/song/detail', { c }, authHeaders));
   return withPrivileges(songs, privileges);
 }
 
@@ -67,7 +67,7 @@ export async function fetchPlaylist(
   id: string,
   authHeaders?: RequestHeaders | null,
 ): Promise<NeteasePlaylist> {
-  const answer = await api.call('v6/playlist/detail', { id, n: 1000 }, { authHeaders });
+  const answer = await api.call('v6/playlist/detail', { id, n: 1000 }, authHeaders);
   const { playlist, privileges } = readAnswer(playlistSchema, answer, t.importSource.playlistDataFormatError);
   const { tracks, trackIds, ...playlistFields } = playlist;
   const songs = new Map(withPrivileges(tracks, privileges).map((song) => [song.id, song]));

@@ -6,7 +6,7 @@ import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { HttpClient } from '../../../core/http/http-client';
 import type { AudioStreamRequest } from '../capabilities';
-import { NeteaseApi, type NeteaseRequestForm } from './netease-api';
+import { NeteaseApi } from './netease-api';
 import { NeteaseSource } from './netease-source';
 
 let standIn: StandIn;
@@ -195,17 +195,6 @@ it.each<[string, Failure, number]>([
 
 it('never sends an edit a second time', async () => {
   standIn.control.fail['/api/*'] = { code: 400 };
-  const edit = new NeteaseApi(new HttpClient(test.platform.http)).call(
-    'playlist/create',
-    { name: 'Dawn' },
-    { authHeaders: member },
-  );
+  const edit = new NeteaseApi(new HttpClient(test.platform.http)).call('playlist/create', { name: 'Dawn' }, member);
   await expect(edit).rejects.toMatchObject({ numericCode: 400 });
-});
-
-it.each<NeteaseRequestForm>(['plain', 'linuxapi', 'eapi'])('is understood in the form %s', async (form) => {
-  const api = new NeteaseApi(new HttpClient(test.platform.http));
-  const answer = await api.call('v6/playlist/detail', { id: '700100003' }, { form, authHeaders: member });
-  expect(answer).toMatchObject({ playlist: { name: '只给自己听' } });
-  await expect(api.call('nuser/account/get', {}, { form })).rejects.toMatchObject({ kind: 'loginRequired' });
 });

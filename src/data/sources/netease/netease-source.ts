@@ -97,7 +97,7 @@ export class NeteaseSource
 
   async getAudioStream({ id, config, authHeaders }: AudioStreamRequest): Promise<AudioStreamResult> {
     const parameters = { ids: `[${id}]`, br: BITRATES[config.qualityLevel] };
-    const answer = await this.#api.call('song/enhance/player/url', parameters, { authHeaders });
+    const answer = await this.#api.call('song/enhance/player/url', parameters, authHeaders);
     const [stream] = readAnswer(v.object({ data: v.tuple([streamSchema]) }), answer).data;
     if (!stream.url || stream.freeTrialInfo) throw refusal(stream);
     return {

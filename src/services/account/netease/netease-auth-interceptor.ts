@@ -10,11 +10,10 @@ const EXPECTED_CODES = [200, 801, 802, 803];
 
 const codeSchema = v.pipe(v.string(), v.parseJson(), v.object({ code: v.number() }));
 
-/** Sends requests as the desktop client of the account would. One that brings its own cookie keeps it. */
+/** Sends requests as the desktop client of the account would. */
 export function neteaseAuthInterceptor(account: NeteaseAccountService): HttpInterceptor {
   return async (request, send) => {
-    const { cookie } = request.headers;
-    const answer = await send(withHeaders(request, { ...(await account.getAuthHeaders()), ...(cookie && { cookie }) }));
+    const answer = await send(withHeaders(request, (await account.getAuthHeaders()) ?? {}));
     const { success, output } = v.safeParse(codeSchema, answer.body);
     if (success && !EXPECTED_CODES.includes(output.code)) {
       log.warning(`Netease response returned non-success code: ${output.code}`);

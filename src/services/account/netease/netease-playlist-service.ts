@@ -3,12 +3,11 @@ import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { SourceIds } from '../../../data/models/source-ids';
 import { count, text } from '../../../data/sources/answer-fields';
 import { checkAnswer, listOf } from '../../../data/sources/check-answer';
-import { NETEASE_CLIENT_ADDRESS, NETEASE_ORIGIN } from '../../../data/sources/netease/netease-config';
+import { NETEASE_CLIENT_ADDRESS, NETEASE_EAPI_ORIGIN } from '../../../data/sources/netease/netease-config';
 import { NeteaseCrypto } from '../../../data/sources/netease/netease-crypto';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import { t } from '../../../i18n/texts';
 import type { Http } from '../../../platform/http';
-import { formatCookies, parseCookieText } from '../cookies';
 import { NeteasePlaylistException } from '../remote-playlist-exception';
 import { LOGIN_REQUIRED, type NeteaseAccountService } from './netease-account-service';
 import { neteaseAuthInterceptor } from './netease-auth-interceptor';
@@ -59,7 +58,7 @@ export class NeteasePlaylistService {
   async getPlaylists(): Promise<NeteasePlaylistInfo[]> {
     const uid = (await this.#account.getCurrentAccount())?.userId;
     if (!uid) throw notLoggedIn();
-    const answer = await this.#postLinuxApi('user/playlist', { uid, limit: MOST_PLAYLISTS, offset: 0 });
+    const answer = await this.#post('user/playlist', { uid, limit: MOST_PLAYLISTS, offset: 0 });
     return read(playlistsSchema, ensureSuccess(answer, 'LOAD_FAILED'))
       .playlist.filter(({ id }) => id !== '')
       .map(({ creator, coverImgUrl, ...entry }) => ({
@@ -75,7 +74,7 @@ export class NeteasePlaylistService {
 
   /** Those of the songs that the playlist holds. */
   async getTrackIdsInPlaylist(playlistId: string, songIds: ReadonlySet<string>): Promise<Set<string>> {
-    const answer = await this.#postLinuxApi('v6/playlist/detail', { id: playlistId });
+    const answer = await this.#post('v6/playlist/detail', { id: playlistId });
     const { trackIds } = read(detailSchema, ensureSuccess(answer, 'DETAIL_FAILED')).playlist;
     return new Set(trackIds.map(({ id }) => id).filter((id) => songIds.has(id)));
   }
@@ -83,7 +82,7 @@ export class NeteasePlaylistService {
   /** Answers its id. */
   async createPlaylist(name: string, isPrivate: boolean): Promise<string> {
     const parameters = { name, privacy: isPrivate ? PRIVATE : undefined };
-    const answer = await this.#postLinuxApi('playlist/create', parameters);
+    const answer = await this.#post('playlist/create', parameters);
     const { playlist, id } = read(createdSchema, ensureSuccess(answer, 'CREATE_FAILED'));
     const playlistId = playlist?.id || id;
     if (playlistId === '') throw new NeteasePlaylistException('CREATE_FAILED');
@@ -108,18 +107,14 @@ export class NeteasePlaylistService {
 
   #manipulateTracks(op: 'add' | 'del', pid: string, songIds: readonly string[]): Promise<Answer> {
     const parameters = { trackIds: JSON.stringify(songIds), pid, op, imme: 'true' };
-    return this.#postLinuxApi('playlist/manipulate/tracks', parameters);
+    return this.#post('playlist/manipulate/tracks', parameters);
   }
 
-  async #postLinuxApi(path: string, params: HttpFields): Promise<Answer> {
-    const cookies = parseCookieText((await this.#account.getAuthCookieString()) ?? '');
-    if (!cookies) throw notLoggedIn();
-    const headers = {
-      Cookie: `os=linux; ${formatCookies({ ...cookies, os: undefined })}`,
-      'X-Real-IP': NETEASE_CLIENT_ADDRESS,
-    };
-    const fields = NeteaseCrypto.linuxapi({ method: 'POST', url: `${NETEASE_ORIGIN}/api/${path}`, params });
-    const { body } = await this.#client.postForm(`${NETEASE_ORIGIN}/api/linux/forward`, fields, { headers });
+  async #post(path: string, parameters: HttpFields): Promise<Answer> {
+    if ((await this.#account.getAuthCookieString()) === null) throw notLoggedIn();
+    const headers = { 'X-Real-IP': NETEASE_CLIENT_ADDRESS };
+    const fields = NeteaseCrypto.eapi(`/api/${path}`, parameters);
+    const { body } = await this.#client.postForm(`${NETEASE_EAPI_ORIGIN}/eapi/${path}`, fields, { headers });
     return read(answerSchema, body);
   }
 }
