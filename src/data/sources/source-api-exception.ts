@@ -69,10 +69,13 @@ export class BilibiliApiException extends SourceApiException {
 
 const neteaseFailures: Failures = {
   301: ['login_required', 'loginRequired'],
+  401: ['login_required', 'loginRequired'],
   403: ['forbidden', 'permissionDenied'],
   [-403]: ['forbidden', 'permissionDenied'],
   404: ['unavailable', 'unavailable'],
-  [-404]: ['unavailable', 'unavailable'],
+  [-404]: ['not_found', 'unavailable'],
+  405: ['rate_limited', 'rateLimited'],
+  406: ['rate_limited', 'rateLimited'],
   [-503]: ['service_unavailable', 'unavailable'],
   [-200]: ['unavailable', 'unavailable'],
   [-460]: ['rate_limited', 'rateLimited'],

@@ -132,6 +132,19 @@ describe('the playlists of NetEase', () => {
   });
 
   it.each([
+    [301, LOGGED_OUT],
+    [401, LOGGED_OUT],
+    [404, 'Playlist is empty or inaccessible'],
+    [405, 'Too many requests, please try again later'],
+    [502, 'Already favorited'],
+    [521, 'Operation failed (521)'],
+  ])('word the refusal %i in the language of the person', async (code, message) => {
+    const { neteaseLists, control } = await open();
+    control.fail['/eapi/*'] = { body: { code, message: '操作失败' } };
+    await expect(neteaseLists.addTracksToPlaylist('700100003', ['1'])).rejects.toMatchObject({ message });
+  });
+
+  it.each([
     [{ code: 200 }, 'CREATE_FAILED'],
     [{ id: 5 }, 'CREATE_FAILED'],
     [{ code: 403, id: 5 }, '403'],

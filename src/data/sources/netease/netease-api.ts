@@ -3,6 +3,7 @@ import { classifyHttpError } from '../../../core/errors/classify-http-error';
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
+import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
@@ -12,6 +13,8 @@ import { NeteaseApiException } from '../source-api-exception';
 import { ENCRYPTED_FORMS, NETEASE_EAPI_ORIGIN, NETEASE_HOSTS, NETEASE_ORIGIN } from './netease-config';
 import { NeteaseCrypto } from './netease-crypto';
 
+const log = new Logger('NeteaseApi');
+
 /** Ways to wrap the same request. The service may refuse a path in one of them and answer it in another. */
 type NeteaseRequestForm = 'plain' | 'weapi' | 'eapi';
 
@@ -20,12 +23,15 @@ interface WrappedRequest {
   readonly fields: HttpFields;
 }
 
-/** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
+/** The service's own words are Chinese, whoever asks. */
 const refusals: Readonly<Record<number, () => string>> = {
   301: () => 'Login required',
+  401: () => 'Login required',
   403: () => 'Playback permission denied',
   // Songs that are gone are missing from the answer; only playlists are refused.
   404: () => t.importSource.playlistEmptyOrInaccessible,
+  405: () => t.error.rateLimited,
+  406: () => t.error.rateLimited,
   [-460]: () => t.error.rateLimited,
   [-462]: () => t.error.rateLimited,
 };
@@ -77,9 +83,14 @@ export class NeteaseApi {
     const { body } = await named(this.#client.postForm(url, fields, { headers }));
     const answer = readAnswer(answerSchema, body, t.importSource.invalidResponseFormat);
     if (answer.code === 200) return answer;
-    const message = refusals[answer.code]?.() ?? (answer.message || answer.msg || t.error.unknownError);
-    throw new NeteaseApiException(answer.code, message);
+    log.warning(`${url} refused with ${answer.code}: ${answer.message || answer.msg}`);
+    throw refusalOf(answer.code);
   }
+}
+
+/** What the code of an answer means that is not the code of success. */
+export function refusalOf(code: number): NeteaseApiException {
+  return new NeteaseApiException(code, refusals[code]?.() ?? t.error.requestFailed({ code }));
 }
 
 /** Gives a failed request the service's name. */

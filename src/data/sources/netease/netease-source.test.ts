@@ -4,7 +4,9 @@ import type { Failure } from '../../../../stand-in/failures';
 import { songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
+import { userMessageFor } from '../../../core/errors/user-message';
 import { HttpClient } from '../../../core/http/http-client';
+import { t } from '../../../i18n/texts';
 import type { AudioStreamRequest } from '../capabilities';
 import { NeteaseApi } from './netease-api';
 import { NeteaseSource } from './netease-source';
@@ -111,7 +113,7 @@ it('lists a song that the service has no more', async () => {
 
 it('reads a private playlist with the login', async () => {
   const link = 'https://music.163.com/playlist?id=700100003';
-  await expect(source.parsePlaylist(link)).rejects.toMatchObject({ numericCode: 401, message: '无权限访问' });
+  await expect(source.parsePlaylist(link)).rejects.toMatchObject({ numericCode: 401, kind: 'loginRequired' });
   expect((await source.parsePlaylist(link, member)).tracks).toHaveLength(5);
 });
 
@@ -162,6 +164,18 @@ it.each([
 ])('tells the status %i of a failing service', async (status, numericCode, kind) => {
   standIn.control.fail['*.163.com'] = status;
   await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ numericCode, kind });
+});
+
+it.each([
+  [401, 'login_required', t.audio.sourceErrorLoginRequired],
+  [405, 'rate_limited', t.error.rateLimited],
+  [406, 'rate_limited', t.error.rateLimited],
+  [-447, 'api_error', t.error.requestFailed({ code: -447 })],
+])('takes the answer %i for no fault of the song, and says so in words of its own', async (code, name, words) => {
+  standIn.control.fail['*.163.com'] = { body: { code, message: '服务器忙碌，请稍后再试' } };
+  const failure = await source.getAudioStream(requestFor('潮汐来信')).catch((error) => error);
+  expect(failure).toMatchObject({ code: name, concernsTrack: false });
+  expect(userMessageFor(failure)).toBe(words);
 });
 
 it('does everything in the encrypted forms when the plain one is refused', async () => {

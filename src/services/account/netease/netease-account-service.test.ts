@@ -27,6 +27,7 @@ it.each([
 it.each<[Failure, string]>([
   [{ status: 500 }, 'valid'],
   [{ code: 301 }, 'invalid'],
+  [{ code: 401 }, 'invalid'],
   [{ body: { code: 200, account: null, profile: null } }, 'invalid'],
   [{ code: 405 }, 'error'],
 ])('calls a login for which the first path answers %j "%s"', async (failure, status) => {

@@ -5,6 +5,7 @@ import { SourceIds } from '../../../data/models/source-ids';
 import type { AccountUpdate } from '../../../data/repositories/account-repository';
 import { count, text } from '../../../data/sources/answer-fields';
 import type { RequestHeaders } from '../../../data/sources/capabilities';
+import { refusalOf } from '../../../data/sources/netease/netease-api';
 import {
   NETEASE_EAPI_ORIGIN,
   NETEASE_ORIGIN,
@@ -37,7 +38,6 @@ import {
 
 const log = new Logger('NeteaseAccountService');
 
-export const LOGIN_REQUIRED = 301;
 const QR_EXPIRED = 800;
 const QR_SCANNED = 802;
 const QR_CONFIRMED = 803;
@@ -96,7 +96,7 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
       .get(`${NETEASE_ORIGIN}/api/nuser/account/get`, options)
       .catch(() => this.#client.postForm(`${NETEASE_ORIGIN}/api/w/nuser/account/get`, {}, options));
     const { code, account, profile } = readJson(statusSchema, response);
-    if (code !== 200) return { status: code === LOGIN_REQUIRED ? 'invalid' : 'error' };
+    if (code !== 200) return { status: refusalOf(code).kind === 'loginRequired' ? 'invalid' : 'error' };
     if (!profile) return { status: 'invalid' };
     const { userId, nickname, avatarUrl, vipType } = profile;
     return {

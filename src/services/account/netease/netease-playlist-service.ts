@@ -3,19 +3,23 @@ import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { SourceIds } from '../../../data/models/source-ids';
 import { count, text } from '../../../data/sources/answer-fields';
 import { checkAnswer, listOf } from '../../../data/sources/check-answer';
+import { refusalOf } from '../../../data/sources/netease/netease-api';
 import { NETEASE_CLIENT_ADDRESS, NETEASE_EAPI_ORIGIN } from '../../../data/sources/netease/netease-config';
 import { NeteaseCrypto } from '../../../data/sources/netease/netease-crypto';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import { t } from '../../../i18n/texts';
 import type { Http } from '../../../platform/http';
 import { NeteasePlaylistException } from '../remote-playlist-exception';
-import { LOGIN_REQUIRED, type NeteaseAccountService } from './netease-account-service';
+import type { NeteaseAccountService } from './netease-account-service';
 import { neteaseAuthInterceptor } from './netease-auth-interceptor';
 
 const MOST_PLAYLISTS = 1000;
 const PRIVATE = '10';
 /** What the service says of a playlist that exists, but is somebody else's. */
 const NOT_FOUND = /playlist (does )?not exist|歌单不存在/i;
+
+/** What it says when one of the songs to be added is there already. */
+const DUPLICATE = '502';
 
 /** Empty where there is none. */
 const id = v.pipe(v.nullish(v.union([v.number(), v.string()]), ''), v.transform(String));
@@ -91,7 +95,10 @@ export class NeteasePlaylistService {
 
   async addTracksToPlaylist(playlistId: string, songIds: readonly string[]): Promise<void> {
     const ids = normalizeTrackIds(songIds);
-    if (ids.length > 0) ensureSuccess(await this.#manipulateTracks('add', playlistId, ids), 'UPDATE_FAILED');
+    if (ids.length === 0) return;
+    const answer = await this.#manipulateTracks('add', playlistId, ids);
+    if (answer.code === DUPLICATE) throw new NeteasePlaylistException(DUPLICATE, t.remote.error.alreadyFavorited);
+    ensureSuccess(answer, 'UPDATE_FAILED');
   }
 
   async removeTracksFromPlaylist(playlistId: string, songIds: readonly string[]): Promise<void> {
@@ -124,9 +131,11 @@ function normalizeTrackIds(songIds: readonly string[]): string[] {
 }
 
 function ensureSuccess(answer: Answer, fallbackCode: string): Answer {
-  if (answer.code === String(LOGIN_REQUIRED)) throw notLoggedIn();
-  if (answer.code !== '200') throw new NeteasePlaylistException(answer.code || fallbackCode, messageOf(answer));
-  return answer;
+  if (answer.code === '200') return answer;
+  const { kind, message } = refusalOf(Number(answer.code));
+  if (kind === 'loginRequired') throw notLoggedIn();
+  const isWorded = kind === 'rateLimited' || kind === 'unavailable';
+  throw new NeteasePlaylistException(answer.code || fallbackCode, isWorded ? message : null);
 }
 
 function messageOf({ message, msg }: Answer): string {
