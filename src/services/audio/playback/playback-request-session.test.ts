@@ -25,6 +25,7 @@ function openSession({ resolveMs = 0, alternativeMs, media = () => ({}) }: Scrip
   const selection = (url: string, track: Track): PlaybackSelection => ({
     media: { type: 'remote', url, headers: {}, track },
     streamResult: null,
+    isRemembered: false,
   });
   const session = new PlaybackRequestSession({
     audio,

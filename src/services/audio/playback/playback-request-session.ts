@@ -6,7 +6,7 @@ import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
 import type { PlaybackSelection, PlaybackStreams } from '../streams/audio-stream-manager';
 import type { PreparedPlaybackMedia } from '../streams/prepared-playback-media';
 import type { PlaybackSessionResult } from './playback-session-result';
-import { PlaybackDeadline, type PlaybackTimeoutBudget } from './playback-timeout';
+import { PlaybackDeadline, type PlaybackTimeoutBudget, PlaybackTimeoutException } from './playback-timeout';
 
 const log = new Logger('PlaybackRequestSession');
 
@@ -124,7 +124,7 @@ export class PlaybackRequestSession {
     this.cancelActive();
   }
 
-  /** When the stream can't be opened, one alternative is tried. */
+  /** When the stream can't be opened, a remembered address is asked for anew, and then one alternative is tried. */
   async #play(
     command: PlaybackSessionCommand,
     request: PlayRequest,
@@ -141,6 +141,12 @@ export class PlaybackRequestSession {
     } catch (error) {
       // Another stream does not bring back a request that has ended, or an output device.
       if (request.abortedBy || isOutputDeviceFailure(error)) throw error;
+      // Services give their addresses to one network only. A server that is silent has cost too much time already.
+      if (selection.isRemembered && !(error instanceof PlaybackTimeoutException)) {
+        log.info(`Asking anew for a stream whose remembered address fails: ${track.title}`);
+        this.#streams.invalidateResolvedStream(track);
+        return this.#play(command, request, deadline);
+      }
       const alternative = await this.#playAlternative(selection.media, command, request, deadline);
       if (!alternative) throw error;
       return alternative;

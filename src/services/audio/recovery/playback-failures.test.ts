@@ -29,8 +29,14 @@ it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: st
   ],
   [
     'a stream is refused, but not another one',
-    { media: (address) => (address === 'b#1' ? { refusal: notFound } : {}), alternative: () => 'b#other' },
+    { media: (address) => (/b#\d/.test(address) ? { refusal: notFound } : {}), alternative: () => 'b#other' },
     'a#1 b#other c#1',
+    [],
+  ],
+  [
+    'only the address that was looked up before is refused, as after a change of network',
+    { media: (address) => (address === 'b#1' ? { refusal: notFound } : {}), alternative: () => 'b#other' },
+    'a#1 b#2 c#1',
     [],
   ],
   [

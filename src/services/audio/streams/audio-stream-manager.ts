@@ -18,6 +18,8 @@ export interface PlaybackSelection {
   readonly media: PreparedPlaybackMedia;
   /** Null for a downloaded file. */
   readonly streamResult: AudioStreamResult | null;
+  /** The address was looked up earlier, perhaps from another network. */
+  readonly isRemembered: boolean;
 }
 
 /** What playback asks of streams. */
@@ -50,7 +52,8 @@ export class AudioStreamManager {
     const tookMs = Math.round(this.#clock.elapsedMs() - startMs);
     log.debug(`Playback selection ready for ${track.groupKey} in ${tookMs}ms (${resolved.type})`);
     if (resolved.type === 'remote') return remoteSelection(resolved);
-    return { media: { type: 'local', path: resolved.path, track: resolved.track }, streamResult: null };
+    const media = { type: 'local', path: resolved.path, track: resolved.track } as const;
+    return { media, streamResult: null, isRemembered: false };
   }
 
   /** What to play instead of an address or file that failed; null when there is nothing else. */
@@ -78,7 +81,7 @@ export const audioStreamManagerProvider = provider(
   (ref) => new AudioStreamManager(ref.watch(streamResolutionServiceProvider), ref.watch(platformProvider).clock),
 );
 
-function remoteSelection({ track, stream }: RemoteStreamResolution): PlaybackSelection {
+function remoteSelection({ track, stream, isRemembered }: RemoteStreamResolution): PlaybackSelection {
   const { url, headers } = prepareMediaRequest({ sourceType: track.sourceType, url: stream.url });
-  return { media: { type: 'remote', url, headers, track }, streamResult: stream };
+  return { media: { type: 'remote', url, headers, track }, streamResult: stream, isRemembered };
 }

@@ -50,6 +50,8 @@ export interface RemoteStreamResolution {
   /** Carries the stream's address and expiry. */
   readonly track: Track;
   readonly stream: AudioStreamResult;
+  /** It was asked for earlier, and its address may have lost its worth since. */
+  readonly isRemembered: boolean;
 }
 
 export type StreamResolutionResult = LocalStreamResolution | RemoteStreamResolution;
@@ -131,7 +133,7 @@ export class StreamResolutionService {
     }
     log.debug(`Resolved fallback stream for ${track.groupKey} in ${tookMs}ms`);
     this.#apply(track, stream, request);
-    return { type: 'remote', track, stream };
+    return { type: 'remote', track, stream, isRemembered: false };
   }
 
   /** Has the stream ready for when the track is played. Fails quietly. */
@@ -177,7 +179,7 @@ export class StreamResolutionService {
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
     const stream = known ?? (await this.#fetch(track, request, purpose));
     if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
-    return { type: 'remote', track, stream };
+    return { type: 'remote', track, stream, isRemembered: known !== null };
   }
 
   /** Sources have retries of their own; anything else that fails is tried once more. */
