@@ -76,6 +76,7 @@ export const remote: Texts['remote'] = {
   removedRemoteLocalSyncFailed: 'Removed from the remote playlist, but local playlist sync failed',
   confirmRemove: 'Remove from remote playlist?',
   confirmRemoveContent: 'This will also remove it from the local playlist.',
+  confirmRemoveVideosContent: 'Videos are removed with all their parts, also from the local playlist.',
   pleaseLogin: 'Please log in first',
   platformSeparator: ', ',
   skippedNotLoggedIn: ({ platforms }) => `Skipped ${platforms} (not logged in)`,

@@ -75,6 +75,7 @@ export const remote = {
   removedRemoteLocalSyncFailed: '已从远程播放列表移除，但本地歌单同步失败',
   confirmRemove: '确定要从远程播放列表中移除吗？',
   confirmRemoveContent: '同时会从本地歌单中移除。',
+  confirmRemoveVideosContent: '视频会连同所有分P一起移除，本地歌单中也会移除。',
   pleaseLogin: '请先登录账号',
   platformSeparator: '、',
   skippedNotLoggedIn: ({ platforms }: Values<'platforms'>) => `已跳过未登录的 ${platforms}`,

@@ -75,6 +75,7 @@ export const remote: Texts['remote'] = {
   removedRemoteLocalSyncFailed: '已從遠程播放列表移除，但本地歌單同步失敗',
   confirmRemove: '確定要從遠程播放列表中移除嗎？',
   confirmRemoveContent: '同時會從本地歌單中移除。',
+  confirmRemoveVideosContent: '影片會連同所有分P一起移除，本地歌單中也會移除。',
   pleaseLogin: '請先登錄帳號',
   platformSeparator: '、',
   skippedNotLoggedIn: ({ platforms }) => `已跳過未登錄的 ${platforms}`,

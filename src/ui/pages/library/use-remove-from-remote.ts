@@ -8,6 +8,7 @@ import { playlistDetailProvider } from '../../../providers/library/playlist-deta
 import { useContainer } from '../../../state/react';
 import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../widgets/dialogs/dialog-host';
+import { remoteRemovalWarning } from './remote-removal-warning';
 
 /** Asks first. True when the playlist at the service has changed. */
 export type RemoveFromRemote = (tracks: readonly Track[]) => Promise<boolean>;
@@ -29,7 +30,7 @@ export function useRemoveFromRemote({ id, isImported, isMix }: Playlist): Remove
       }
       const step = {
         title: t.remote.confirmRemove,
-        content: t.remote.confirmRemoveContent,
+        content: remoteRemovalWarning(tracks),
         confirmLabel: t.general.confirm,
       };
       if (!(await showConfirmDestructiveDialog(dialogs, step))) return false;

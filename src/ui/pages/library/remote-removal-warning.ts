@@ -1,0 +1,11 @@
+import type { Track } from '../../../data/models/track';
+import { t } from '../../../i18n/texts';
+import { groupTracks } from '../../widgets/tracks/track-group';
+
+/** A service keeps whole videos, so those parts go too that were not chosen. */
+export function remoteRemovalWarning(tracks: readonly Track[]): string {
+  const areVideosWhole = groupTracks(tracks).every(
+    ({ firstTrack, partCount }) => partCount >= (firstTrack.pageCount ?? 1),
+  );
+  return areVideosWhole ? t.remote.confirmRemoveContent : t.remote.confirmRemoveVideosContent;
+}
