@@ -125,6 +125,11 @@ it('searches the history, and deletes a selection, the plays of a track and all'
   await confirm('Delete');
   await qor.toasts.waitFor('11 records deleted');
 
+  await plays.first().click({ delay: 700 });
+  await button('Select all').click();
+  await choose('Delete record');
+  await confirm('Cancel');
+  await button('Exit selection mode').click();
   await choose('Clear all history');
   await confirm('Clear');
   await main.getByText('No play history').waitFor();

@@ -148,6 +148,12 @@ class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
     this.#change({ selectedIds: new Set() });
   }
 
+  /** Of all plays that there are, also those that a filter hides. */
+  async isEverythingSelected(): Promise<boolean> {
+    const plays = await this.ref.read(playHistoryRepositoryProvider).findPlays(EVERYTHING);
+    return plays.every(([id]) => this.state.selectedIds.has(id));
+  }
+
   /** Answers how many there were. */
   async deleteSelected(): Promise<number> {
     const count = await this.ref.read(playHistoryRepositoryProvider).deleteHistories([...this.state.selectedIds]);

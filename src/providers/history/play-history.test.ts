@@ -42,6 +42,7 @@ it('selects and deletes all that a search finds, however much that is', async ()
   page.setSearchKeyword('ferry');
   const { days } = await container.read(groupedPlayHistoryProvider.future);
   page.selectAll([...days.values()].flat());
+  expect(await page.isEverythingSelected()).toBe(false);
   expect(await page.deleteSelected()).toBe(1500);
   await expect.poll(sums).toEqual([2, 2, 2]);
 });

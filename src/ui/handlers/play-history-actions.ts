@@ -78,9 +78,14 @@ export class PlayHistoryActions {
   }
 
   async clearAll(): Promise<void> {
-    const { clearAllHistory: title, clearAllConfirm: content, clearButton, toastCleared } = t.playHistoryPage;
-    if (!(await this.#tools.confirm({ title, content, confirmLabel: clearButton }))) return;
-    await this.#tell(this.#tools.history.clearAllHistory(), () => toastCleared);
+    if (!(await this.confirmClearing())) return;
+    await this.#tell(this.#tools.history.clearAllHistory(), () => t.playHistoryPage.toastCleared);
+  }
+
+  /** Whether the person is sure to lose all plays. */
+  confirmClearing(): Promise<boolean> {
+    const { clearAllHistory: title, clearAllConfirm: content, clearButton: confirmLabel } = t.playHistoryPage;
+    return this.#tools.confirm({ title, content, confirmLabel });
   }
 
   /** For a deletion that answers how many plays went. */

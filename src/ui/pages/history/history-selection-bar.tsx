@@ -22,7 +22,10 @@ export function HistorySelectionBar({ actions }: { actions: PlayHistoryActions }
   const state = useWatch(playHistoryPageProvider);
   const shown = [...(dataOf(useWatch(groupedPlayHistoryProvider))?.days.values() ?? [])].flat();
   const run = async (action: MultiTrackAction | 'delete') => {
-    if (action === 'delete') return actions.tellDeleted(page.deleteSelected());
+    if (action === 'delete') {
+      const isSure = !(await page.isEverythingSelected()) || (await actions.confirmClearing());
+      return isSure ? actions.tellDeleted(page.deleteSelected()) : undefined;
+    }
     const plays = await container
       .read(playHistoryRepositoryProvider)
       .getPlays(shown.filter((id) => state.selectedIds.has(id)));
