@@ -5,6 +5,7 @@ export const audio: Texts['audio'] = {
   cannotPlayReason: ({ title, reason }) => `Cannot play "${title}": ${reason}`,
   playbackFailed: ({ reason }) => `Playback failed: ${reason}`,
   queueFull: ({ count }) => `Queue is full (maximum ${count} songs)`,
+  queueFilled: ({ added, left }) => `Added ${added} songs. The queue is full: ${left} found no room`,
   playbackFailedTrack: ({ title }) => `Playback failed: ${title}`,
   mixPlaylistNoAdd: 'Mix playlists do not support adding songs',
   mixLoadMoreFailed: 'Unable to load more songs, please try again later',

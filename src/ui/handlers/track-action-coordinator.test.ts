@@ -42,7 +42,7 @@ it.each<[MultiTrackAction, tracks: string, call: string, message: string | undef
   ['play_next', 'abc', 'next abc', 'Added 3 tracks to play next'],
   ['play_next', 'a', 'next a', 'Added to play next'],
   ['add_to_queue', 'abc', 'queue abc', 'Added 3 tracks to queue'],
-  ['add_to_queue', 'abcde', 'queue abcde', 'Added 3 tracks to queue'],
+  ['add_to_queue', 'abcde', 'queue abcde', undefined],
   ['add_to_queue', 'a', 'queue a', 'Added to queue'],
   ['add_to_playlist', 'ab', 'playlist 2', undefined],
 ])('%s with "%s"', async (action, names, call, message) => {

@@ -10,7 +10,7 @@ interface TrackActionPlayer {
   playTemporary(track: Track): Promise<void>;
   /** False when the queue did not take them. */
   addNext(tracks: readonly Track[]): Promise<boolean>;
-  /** How many of them the queue took. */
+  /** How many of them the queue took. It tells itself when that is not all of them. */
   addToQueue(tracks: readonly Track[]): Promise<number>;
 }
 
@@ -67,8 +67,8 @@ export class TrackActionCoordinator {
         if (await player.addNext(tracks)) this.#tell(isOne ? t.general.addedToNext : texts.addedToNext({ count }));
         break;
       case 'add_to_queue': {
-        const taken = await player.addToQueue(tracks);
-        if (taken > 0) this.#tell(isOne ? t.general.addedToQueue : texts.addedToQueue({ count: taken }));
+        const areAllTaken = (await player.addToQueue(tracks)) === count;
+        if (areAllTaken) this.#tell(isOne ? t.general.addedToQueue : texts.addedToQueue({ count }));
         break;
       }
       case 'add_to_playlist':

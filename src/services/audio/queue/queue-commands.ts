@@ -31,7 +31,9 @@ export class QueueCommands {
       count = await this.#queue.add(tracks);
     });
     if (mutation.status === 'failed') return mutation;
-    if (count < tracks.length) this.#toasts.showError(t.audio.queueFull({ count: MAXIMUM_QUEUE_LENGTH }));
+    const left = tracks.length - count;
+    if (count > 0 && left > 0) this.#toasts.showWarning(t.audio.queueFilled({ added: count, left }));
+    else if (left > 0) this.#toasts.showError(t.audio.queueFull({ count: MAXIMUM_QUEUE_LENGTH }));
     return count > 0 ? { status: 'applied', count } : { status: 'blocked' };
   }
 

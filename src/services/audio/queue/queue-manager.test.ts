@@ -1,12 +1,14 @@
 import { expect, it } from 'vitest';
 import type { ManualClock } from '../../../../testing/manual-clock';
 import { openTestDatabase } from '../../../../testing/test-database';
+import { ToastService } from '../../../core/toasts/toast-service';
 import type { OpenDatabase } from '../../../data/database/database';
 import type { LoopMode } from '../../../data/models/play-queue';
 import { Track } from '../../../data/models/track';
 import { QueueRepository } from '../../../data/repositories/queue-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
+import { QueueCommands } from './queue-commands';
 import { MAXIMUM_QUEUE_LENGTH, QueueManager } from './queue-manager';
 import { QueuePersistenceManager } from './queue-persistence-manager';
 
@@ -188,6 +190,21 @@ it('takes of the tracks that are added as many as it has room for', async () => 
   expect(await Promise.all([queue.add(tracks('bcd')), queue.add(tracks('e'))])).toEqual([2, 0]);
   expect(queue.tracks.at(-1)?.title).toBe('c');
   expect(queue.tracks).toHaveLength(MAXIMUM_QUEUE_LENGTH);
+});
+
+it('says in one message how many tracks found room and how many did not', async () => {
+  const queue = await openQueue(await openTestDatabase());
+  await queue.addAll(Array.from({ length: MAXIMUM_QUEUE_LENGTH - 2 }, () => track('a')));
+  const toasts = new ToastService();
+  const messages: string[] = [];
+  toasts.messageStream.listen(({ message }) => messages.push(message));
+  const commands = new QueueCommands(queue, toasts);
+  expect(await commands.add(tracks('bcdef'), false)).toEqual({ status: 'applied', count: 2 });
+  expect(await commands.add(tracks('g'), false)).toEqual({ status: 'blocked' });
+  expect(messages).toEqual([
+    'Added 2 songs. The queue is full: 3 found no room',
+    'Queue is full (maximum 10000 songs)',
+  ]);
 });
 
 it('cleans the library of tracks that only earlier queues held', async () => {
