@@ -43,14 +43,15 @@ export class DownloadPathMaintenanceService {
     return this.deleteDownloadedTracks(await scanFolderForTracks(this.#platform, folderPath));
   }
 
+  /** Whether the library names this file as a download, of whatever track and playlist. */
+  async isDownload(audioPath: string): Promise<boolean> {
+    return (await this.#knownPaths([audioPath])).length > 0;
+  }
+
   async #clearDeletedPaths(audioPaths: readonly string[]): Promise<DownloadPathDeletionResult> {
     const { files } = this.#platform;
-    const [paths, exist] = await Promise.all([pathsOf(this.#platform), files.existing(audioPaths)]);
-    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/')).toLowerCase();
-    const deleted = new Set(audioPaths.filter((_, index) => !exist[index]).map(plain));
-    const known = (await this.#tracks.getAllTracksWithDownloads())
-      .flatMap((track) => track.allDownloadPaths)
-      .filter((path) => deleted.has(plain(path)));
+    const exist = await files.existing(audioPaths);
+    const known = await this.#knownPaths(audioPaths.filter((_, index) => !exist[index]));
     // Where case counts, a path that differs only in it is that of another file.
     const areLeft = await files.existing(known);
     const gone = new Set(known.filter((_, index) => !areLeft[index]));
@@ -58,5 +59,14 @@ export class DownloadPathMaintenanceService {
       affectedPlaylistIds: await this.#tracks.clearDownloadPaths((path) => gone.has(path)),
       remainingPaths: audioPaths.filter((_, index) => exist[index]),
     };
+  }
+
+  /** As the library writes these paths: some disks ignore case, and some systems take either separator. */
+  async #knownPaths(audioPaths: readonly string[]): Promise<string[]> {
+    const paths = await pathsOf(this.#platform);
+    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/')).toLowerCase();
+    const wanted = new Set(audioPaths.map(plain));
+    const tracks = await this.#tracks.getAllTracksWithDownloads();
+    return tracks.flatMap((track) => track.allDownloadPaths).filter((path) => wanted.has(plain(path)));
   }
 }

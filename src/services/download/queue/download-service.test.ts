@@ -380,6 +380,27 @@ it('finishes a task whose audio was in place when QOR ended, without fetching it
   expect(await queue.isWhole()).toBe(true);
 });
 
+it.each([
+  ['Delete', 'Road', 'Road'],
+  ['Clear Queue', 'Road', 'Road'],
+  ['Clear Queue', 'another playlist', 'road'],
+])('%s of a task that was cut off keeps its file, when %s has it as a download', async (press, owner, folder) => {
+  const queue = await openQueue();
+  await queue.addUntilFinalizing();
+  await queue.restart();
+  const [track = noiseTrack('', 0)] = await queue.tracks.getByIds([1]);
+  await queue.tracks.clearDownloadPaths(() => true);
+  // A disk that ignores case may have the folder under either name.
+  track.setDownloadPath(owner === 'Road' ? queue.playlist.id : 0, join(queue.base, AUDIO.replace('Road', folder)));
+  await queue.tracks.save(track);
+
+  await (press === 'Delete' ? queue.service.cancelTask(1) : queue.service.clearQueue());
+
+  await queue.until();
+  expect(await queue.isWhole()).toBe(true);
+  expect(await queue.tracks.getAllTracksWithDownloads()).toHaveLength(1);
+});
+
 it('clears the queue but for what is completed, and sweeps stray files at the next start', async () => {
   const queue = await openQueue(2);
   queue.standIn.control.fail[`${NOISE_HOST}/2/*`] = STALL;

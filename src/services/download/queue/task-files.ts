@@ -83,12 +83,12 @@ export class TaskFiles {
     return (await this.sizeOf(savePath)) === downloadedBytes;
   }
 
-  /** All that these tasks have written below the download folder. Failures are only logged. */
+  /** What these tasks have written below the download folder, but for downloads. Failures are only logged. */
   async deleteTaskFiles(tasks: readonly DownloadTask[]): Promise<void> {
     const { files } = this.#platform;
     const { paths, baseDir } = await this.#place();
     for (const task of tasks) {
-      const { id, tempFilePath, savePath } = task;
+      const { id, tempFilePath } = task;
       if (tempFilePath === null) continue;
       if (!isPathInsideBase(paths, tempFilePath, baseDir)) {
         log.warning(`Skipped deleting task file outside download base: ${tempFilePath}`);
@@ -96,7 +96,7 @@ export class TaskFiles {
       }
       await this.deleteFile(tempFilePath);
       await this.#retryDelete(`delete download directory for task ${id}`, async () => {
-        if (savePath !== null && (await this.isPromoted(task))) await this.#maintenance.deleteAudioFiles([savePath]);
+        await this.#deletePromoted(task);
         await files.deleteFolderIfEmpty(paths.folderOf(tempFilePath));
       });
     }
@@ -118,6 +118,13 @@ export class TaskFiles {
     } catch (error) {
       log.warning(`Failed to scan orphaned .downloading files at startup: ${error}`);
     }
+  }
+
+  async #deletePromoted(task: DownloadTask): Promise<void> {
+    const { savePath } = task;
+    if (savePath === null || !(await this.isPromoted(task))) return;
+    // The library may have found it before the task was finished.
+    if (!(await this.#maintenance.isDownload(savePath))) await this.#maintenance.deleteAudioFiles([savePath]);
   }
 
   /** Parts get other numbers when the uploader adds one, and their files keep their names. */
