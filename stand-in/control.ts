@@ -47,6 +47,8 @@ export interface StandInControl {
   fail: Failures;
   /** Bilibili refuses some paths to visitors from elsewhere. */
   isInChina: boolean;
+  /** Videos, by their bvid, of which Bilibili gives visitors only a preview. */
+  supportersVideos: readonly string[];
   /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
   youtubeLayout: 'older' | 'newer';
   /** What YouTube answers in place of a video, and to how many more requests; to all when `times` is absent. */
@@ -77,6 +79,7 @@ export function defaultControl(): StandInControl {
     },
     fail: {},
     isInChina: false,
+    supportersVideos: [],
     youtubeLayout: 'newer',
     youtubeRefusal: null,
     listenerAddress: '203.0.113.7',

@@ -16,6 +16,7 @@ const SIGNING_KEY = 'ea1db124af3c7062474693fa704f4ff8';
 
 const bitrates = { 30216: 67_000, 30232: 132_000, 30280: 192_000 };
 const STREAM_LIFETIME_SECONDS = 7200;
+const PREVIEW_MS = 15_000;
 const noSuchVideo = { code: -404, message: '啥都木有' };
 const banned: StandInResponse = { status: 412, body: { code: -412, message: 'request was banned' } };
 
@@ -218,7 +219,8 @@ function comments(request: StandInRequest): object {
   return success(isSignedIn(request) ? { hots, replies: hots.slice(0, 1) } : { hots: null, replies: hots.slice(0, 3) });
 }
 
-function playUrl({ query }: StandInRequest): object {
+function playUrl(request: StandInRequest): object {
+  const { query, control } = request;
   const song = findVideo(query.get('bvid') ?? '');
   const part = song?.bilibili.parts.find(({ cid }) => cid === Number(query.get('cid')));
   if (!part) return noSuchVideo;
@@ -229,9 +231,15 @@ function playUrl({ query }: StandInRequest): object {
   const backup = 'upos-hz-mirrorqor.akamaized.net';
   // The service likes to send people to each other's machines, of which some are out of reach. This one is.
   const viewer = 'xy10x0x0x1xy.mcdn.bilivideo.cn:4483';
-  if (query.get('fnval') !== '16') {
-    return success({ durl: [{ order: 1, url: address(main, '64.mp4'), backup_url: [address(backup, '64.mp4')] }] });
+  const timelength = part.durationMs;
+  const file = (name: string, length: number) => ({
+    timelength,
+    durl: [{ order: 1, length, url: address(main, name), backup_url: [address(backup, name)] }],
+  });
+  if (control.supportersVideos.includes(song?.bilibili.bvid ?? '') && !isSignedIn(request)) {
+    return success(file('preview.mp4', PREVIEW_MS));
   }
+  if (query.get('fnval') !== '16') return success(file('64.mp4', timelength));
   const audio = Object.entries(bitrates).map(([id, bandwidth]) => ({
     id: Number(id),
     baseUrl: address(viewer, `${id}.m4s`),
@@ -240,7 +248,7 @@ function playUrl({ query }: StandInRequest): object {
     mimeType: 'audio/mp4',
     codecs: 'mp4a.40.2',
   }));
-  return success({ dash: { duration: part.durationMs / 1000, audio } });
+  return success({ timelength, dash: { duration: timelength / 1000, audio } });
 }
 
 /** Plays on the service's own pages only, and not for ever. */
@@ -253,5 +261,6 @@ function sendStream(request: StandInRequest): StandInResponse | Promise<StandInR
   const index = song?.bilibili.parts.findIndex((part) => part.cid === cid) ?? 0;
   const part = song?.bilibili.parts[index];
   if (!song || !part) return { status: 404 };
-  return answerWithAudio(request, { pitch: song.pitch * (1 + index / 4), durationMs: part.durationMs }, 'm4a');
+  const durationMs = request.path.endsWith('preview.mp4') ? PREVIEW_MS : part.durationMs;
+  return answerWithAudio(request, { pitch: song.pitch * (1 + index / 4), durationMs }, 'm4a');
 }

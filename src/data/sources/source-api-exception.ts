@@ -39,6 +39,7 @@ const otherFailure = ['api_error', 'unknown'] as const;
 
 const bilibiliFailures: Failures = {
   62002: ['unavailable', 'unavailable'],
+  62004: ['unavailable', 'unavailable'],
   [-503]: ['service_unavailable', 'unavailable'],
   [-404]: ['unavailable', 'unavailable'],
   62012: ['permission_denied', 'permissionDenied'],

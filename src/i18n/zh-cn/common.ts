@@ -79,6 +79,7 @@ export const error = {
   genericSubtitle: '请稍后重试',
   rateLimited: '请求过于频繁，请稍后再试',
   bilibiliRateLimited: 'Bilibili 风控拦下了这个请求。未登录时最容易发生，在设置里登录 Bilibili 账号可大幅减少',
+  bilibiliSupportersOnly: 'Bilibili 充电专属视频，需要已充电的账号以登录状态播放',
   retry: '重试',
   sourceUnavailable: ({ source }: Values<'source'>) => `音源 ${source} 不可用`,
 };

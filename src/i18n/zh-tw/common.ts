@@ -79,6 +79,7 @@ export const error: Texts['error'] = {
   genericSubtitle: '請稍後重試',
   rateLimited: '請求過於頻繁，請稍後再試',
   bilibiliRateLimited: 'Bilibili 風控擋下了這個請求。未登入時最容易發生，在設定裡登入 Bilibili 帳號可大幅減少',
+  bilibiliSupportersOnly: 'Bilibili 充電專屬影片，需要已充電的帳號以登入狀態播放',
   retry: '重試',
   sourceUnavailable: ({ source }) => `音源 ${source} 不可用`,
 };

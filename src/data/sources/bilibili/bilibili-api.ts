@@ -4,11 +4,10 @@ import type { Clock } from '../../../platform/clock';
 import type { RequestHeaders } from '../capabilities';
 import { BilibiliApiException } from '../source-api-exception';
 import { BILIBILI_API } from './bilibili-config';
-import { askBilibili, RISK_CONTROL, readData } from './bilibili-request';
+import { askBilibili, FORBIDDEN, RISK_CONTROL, readData } from './bilibili-request';
 import { signingKey, signQuery } from './bilibili-signature';
 import { Remembered } from './remembered';
 
-const FORBIDDEN = -403;
 const NOT_LOGGED_IN = -101;
 
 const visitorSchema = v.object({ b_3: v.string(), b_4: v.string() });

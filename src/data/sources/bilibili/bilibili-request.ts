@@ -11,6 +11,7 @@ const TIMED_OUT = -1;
 const NO_CONNECTION = -2;
 export const UNNUMBERED_FAILURE = -999;
 export const UNAVAILABLE = -404;
+export const FORBIDDEN = -403;
 export const RISK_CONTROL = -352;
 const BANNED = -412;
 
@@ -24,7 +25,8 @@ const refusals: Readonly<Record<number, () => string>> = {
   [-799]: rateLimited,
   [UNAVAILABLE]: () => 'Video unavailable',
   62002: () => 'Video unavailable',
-  [-403]: () => 'Playback permission denied',
+  62004: () => 'Video unavailable',
+  [FORBIDDEN]: () => 'Playback permission denied',
   62012: () => 'Playback permission denied',
   [-101]: () => 'Login required',
   [-10403]: () => 'No playback rights due to copyright or region restrictions',

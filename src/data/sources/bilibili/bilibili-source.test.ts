@@ -101,6 +101,32 @@ it('plays the part and the quality that are asked for', async () => {
   });
 });
 
+it('takes no preview for the song, and gets the whole with the login', async () => {
+  const request = requestFor('Blue Hour');
+  standIn.control.supportersVideos = [request.id];
+  await expect(source.getAudioStream(request)).rejects.toMatchObject({
+    concernsTrack: true,
+    message: expect.stringContaining('supporters'),
+  });
+  expect(await source.getAudioStream({ ...request, authHeaders: login })).toMatchObject({ streamType: 'audioOnly' });
+});
+
+it.each([
+  ['a piece of it', { timelength: 180_000, durl: [{ length: 60_000 }] }, false],
+  ['a piece that counts as all', { timelength: 60_000, durl: [{ length: 60_000 }] }, false],
+  ['a piece without its length', { timelength: 60_000, durl: [{}] }, false],
+  ['all but a rounded second', { timelength: 95_040, durl: [{ length: 95_020 }] }, true],
+  ['several files', { timelength: 96_000, durl: [{ length: 50_000 }, { length: 46_000 }] }, true],
+  ['no lengths', { durl: [{}] }, true],
+])('tells a preview of a part by its length: %s', async (_, { durl, ...data }, isWhole) => {
+  const files = durl.map((file) => ({ ...file, url: 'https://upos.bilivideo.com/1' }));
+  standIn.control.fail['/x/player/wbi/playurl'] = { body: { code: 0, data: { ...data, durl: files } } };
+  const stream = source.getAudioStream(requestFor('Three Rooms', { pageNum: 2 }));
+  await (isWhole ? expect(stream).resolves : expect(stream).rejects).toMatchObject(
+    isWhole ? { streamType: 'muxed' } : { kind: 'permissionDenied' },
+  );
+});
+
 it('finds another server for a stream that failed, then nothing', async () => {
   const request = requestFor('Paper Lanterns', { config: { ...config, streamPriority: ['audioOnly'] } });
   const { url } = await source.getAudioStream(request);

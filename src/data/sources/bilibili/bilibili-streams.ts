@@ -1,14 +1,17 @@
 import * as v from 'valibot';
+import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import type { StreamType } from '../../models/settings';
+import type { VideoPage } from '../../models/video-detail';
+import { count } from '../answer-fields';
 import { atQuality } from '../at-quality';
 import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { BROWSER_TRAITS } from './bilibili-config';
-import { orIfBanned, UNAVAILABLE } from './bilibili-request';
-import { fetchCid } from './bilibili-videos';
+import { FORBIDDEN, orIfBanned, UNAVAILABLE } from './bilibili-request';
+import { fetchCid, fetchParts } from './bilibili-videos';
 
 const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
@@ -35,7 +38,12 @@ const dashSchema = v.object({
   ),
 });
 const muxedSchema = v.object({
-  durl: v.nullish(v.array(v.object({ url: v.string(), backup_url: v.nullish(v.array(v.string()), []) })), []),
+  /** Milliseconds, as are those of the files. */
+  timelength: count,
+  durl: v.nullish(
+    v.array(v.object({ url: v.string(), backup_url: v.nullish(v.array(v.string()), []), length: count })),
+    [],
+  ),
 });
 
 /** A stream and the servers that have it. */
@@ -99,8 +107,14 @@ export class BilibiliStreams {
         };
       }
       case 'muxed': {
-        const [file] = (await ask(muxedSchema, MP4)).durl;
+        const [answer, parts] = await Promise.all([
+          ask(muxedSchema, MP4),
+          fetchParts(this.#api, request.id, request.authHeaders),
+        ]);
+        const [file] = answer.durl;
         if (!file) return null;
+        const part = parts.find((candidate) => candidate.cid === cid);
+        if (isPreview(answer, part)) throw new BilibiliApiException(FORBIDDEN, t.error.bilibiliSupportersOnly);
         return { urls: steadiestFirst([file.url, ...file.backup_url]), container: 'mp4', streamType: type };
       }
       case 'hls':
@@ -113,6 +127,13 @@ export class BilibiliStreams {
     const deadline = Number(URL.parse(url)?.searchParams.get('deadline') ?? 0);
     return deadline > 0 ? Math.max(0, deadline * 1000 - this.#clock.now().getTime()) : DEFAULT_LIFETIME_MS;
   }
+}
+
+/** Of a video for supporters, others get a short piece as if it were all. Whole parts differ by a rounded second. */
+function isPreview({ timelength, durl }: v.InferOutput<typeof muxedSchema>, part?: VideoPage): boolean {
+  const offeredMs = durl.reduce((sum, { length }) => sum + length, 0) || timelength;
+  const partMs = Math.max(timelength, (part?.duration ?? 0) * 1000);
+  return offeredMs > 0 && offeredMs < 0.8 * partMs;
 }
 
 /** Machines of other viewers come last: they stall, and some networks can't reach them. */
