@@ -46,7 +46,9 @@ export class Playlist {
   needsRefresh(now: Date): boolean {
     if (this.sourceUrl === null || this.refreshIntervalHours === null) return false;
     if (this.lastRefreshed === null) return true;
-    return now.getTime() > this.lastRefreshed.getTime() + this.refreshIntervalHours * hourMs;
+    const sinceRefreshMs = now.getTime() - this.lastRefreshed.getTime();
+    // The clock was wrong then when it lies in the future.
+    return sinceRefreshMs < 0 || sinceRefreshMs > this.refreshIntervalHours * hourMs;
   }
 
   toString(): string {

@@ -70,6 +70,7 @@ it('knows when an imported playlist is due', () => {
     [new Playlist(imported), true],
     [new Playlist({ ...imported, lastRefreshed: hoursAgo(24) }), false],
     [new Playlist({ ...imported, lastRefreshed: new Date(hoursAgo(24).getTime() - 1) }), true],
+    [new Playlist({ ...imported, lastRefreshed: hoursAgo(-24) }), true],
     [new Playlist({ ...imported, refreshIntervalHours: null }), false],
     [new Playlist({ ...imported, sourceUrl: null }), false],
   ];
