@@ -22,6 +22,8 @@ export class Playlist {
   ownerName: string | null = null;
   ownerUserId: string | null = null;
   useAuthForRefresh = false;
+  /** Whose login the list was read with, as far as its service names that account. */
+  accountUserId: string | null = null;
   isMix = false;
   mixPlaylistId: string | null = null;
   mixSeedVideoId: string | null = null;
@@ -49,6 +51,12 @@ export class Playlist {
     const sinceRefreshMs = now.getTime() - this.lastRefreshed.getTime();
     // The clock was wrong then when it lies in the future.
     return sinceRefreshMs < 0 || sinceRefreshMs > this.refreshIntervalHours * hourMs;
+  }
+
+  /** An account may be shown another list than the one that this copy came from, as far as both are known. */
+  isOfAnotherAccount(userId: string | null | undefined): boolean {
+    if (!this.useAuthForRefresh || this.accountUserId === null || userId == null) return false;
+    return this.accountUserId !== userId;
   }
 
   toString(): string {

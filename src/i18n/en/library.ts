@@ -273,6 +273,7 @@ export const importSource: Texts['importSource'] = {
   playlistIdNotFound: ({ id }) => `Playlist (id: ${id}) not found`,
   mixMissingInfo: 'Mix playlist is missing required information',
   mixLoadFailed: 'Failed to load Mix playlist',
+  ofAnotherAccount: 'This playlist belongs to another account',
   parsingUrl: 'Parsing URL...',
   gettingPageInfo: ({ current, total }) => `Getting page info (${current}/${total})`,
   importingProgress: 'Importing...',

@@ -274,6 +274,7 @@ export const importSource = {
   playlistIdNotFound: ({ id }: Values<'id'>) => `歌单 (id: ${id}) 不存在`,
   mixMissingInfo: 'Mix 播放列表缺少必要信息',
   mixLoadFailed: '加载 Mix 播放列表失败',
+  ofAnotherAccount: '此歌单属于另一个账号',
   parsingUrl: '解析URL...',
   gettingPageInfo: ({ current, total }: Values<'current' | 'total'>) => `正在获取分P信息 (${current}/${total})`,
   importingProgress: '正在导入...',

@@ -271,6 +271,7 @@ export const importSource: Texts['importSource'] = {
   playlistIdNotFound: ({ id }) => `歌單 (id: ${id}) 不存在`,
   mixMissingInfo: 'Mix 播放列表缺少必要資訊',
   mixLoadFailed: '載入 Mix 播放列表失敗',
+  ofAnotherAccount: '此歌單屬於另一個帳號',
   parsingUrl: '解析URL...',
   gettingPageInfo: ({ current, total }) => `正在取得分P資訊 (${current}/${total})`,
   importingProgress: '正在匯入...',

@@ -1,5 +1,6 @@
 import { Logger } from '../../core/logging/logger';
 import { SourceIds } from '../../data/models/source-ids';
+import { accountRepositoryProvider } from '../../data/repositories/account-repository';
 import { playlistRepositoryProvider } from '../../data/repositories/playlist-repository';
 import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import {
@@ -57,6 +58,7 @@ const remotePlaylistSyncServiceProvider = provider(
     new RemotePlaylistSyncService({
       playlists: ref.watch(playlistRepositoryProvider),
       tracks: ref.watch(trackRepositoryProvider),
+      accounts: ref.watch(accountRepositoryProvider),
       removeLocally: (id, trackIds) => ref.read(playlistDetailProvider(id).notifier).removeTracks(trackIds),
       startRefresh: (playlist) => ref.read(refreshManagerProvider.notifier).followRemoteEdit(playlist),
     }),

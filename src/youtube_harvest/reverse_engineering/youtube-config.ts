@@ -33,6 +33,9 @@ export const MUSIC_CHART_PLAYLIST_ID = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
  */
 export const WITH_UNAVAILABLE_VIDEOS = 'wgYCCAA=';
 
+/** "Watch later" and "Liked videos": under these ids, everybody finds the own ones. */
+export const PERSONAL_PLAYLIST_IDS: readonly string[] = ['WL', 'LL'];
+
 /** The `params` of a search for videos alone, by their order, escaped as the site's own client sends them. */
 export const videoSearchParams = { relevance: 'EgIQAQ%3D%3D', viewCount: 'CAMSAhAB', uploadDate: 'CAISAhAB' } as const;
 

@@ -18,6 +18,7 @@ export const playlistSchema = collectionSchema<Playlist>({
     ownerName: optional(text),
     ownerUserId: optional(text),
     useAuthForRefresh: flag,
+    accountUserId: optional(text),
     isMix: flag,
     mixPlaylistId: optional(text),
     mixSeedVideoId: optional(text),

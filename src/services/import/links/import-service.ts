@@ -2,6 +2,7 @@ import { Logger } from '../../../core/logging/logger';
 import type { Database } from '../../../data/database/database';
 import { watchDatabase } from '../../../data/database/database-provider';
 import type { Track } from '../../../data/models/track';
+import { AccountRepository } from '../../../data/repositories/account-repository';
 import type {
   DynamicPlaylistSource,
   PlaylistParsingSource,
@@ -123,7 +124,15 @@ export class ImportService {
     const { tracks, isComplete } = await this.#expand(sourceType, parsed.tracks, authHeaders);
     // A list without any entry proves nothing: a lapsed login or a private playlist looks the same.
     const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
-    return { ...parsed, sourceType, tracks, isWhole: isWhole && isComplete };
+    const account = authHeaders && (await new AccountRepository(this.#db).getByPlatform(sourceType));
+    return {
+      ...parsed,
+      sourceType,
+      tracks,
+      accountUserId: account?.userId ?? null,
+      // A visitor isn't shown all that the login was.
+      isWhole: isWhole && isComplete && (!useAuth || authHeaders !== null),
+    };
   }
 
   async #expand(

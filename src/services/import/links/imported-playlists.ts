@@ -7,6 +7,7 @@ import { TrackRepository } from '../../../data/repositories/track-repository';
 import type { MixPlaylistInfo, PlaylistParseResult, SourceId } from '../../../data/sources/capabilities';
 import { isCopyOf, RemotePlaylistIdParser } from '../../../data/sources/remote-playlist-id-parser';
 import { t } from '../../../i18n/texts';
+import { PERSONAL_PLAYLIST_IDS } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import { ImportException } from '../import-exception';
 
 const MOST_NAMESAKES = 100;
@@ -22,6 +23,8 @@ export interface ImportRequest {
 /** A playlist as its service has it, with a track for each part of a video. */
 export interface RemotePlaylist extends PlaylistParseResult {
   readonly sourceType: SourceId;
+  /** Whose login it was read with. Null without one, and where the service doesn't name the account. */
+  readonly accountUserId: string | null;
 }
 
 export interface ImportResult {
@@ -63,8 +66,7 @@ export class ImportedPlaylists {
   async add({ link, customName, useAuth }: ImportRequest, remote: RemotePlaylist): Promise<ImportResult> {
     const sourceUrl = remote.address ?? link;
     const id =
-      (await this.idFor(link)) ??
-      (await this.#idOfCopy(remote)) ??
+      (await this.#idOfCopy(link, remote)) ??
       (await this.#create(sourceUrl, customName ?? remote.title, remote.description ?? null));
     const { addedCount: added, repairedCount } = await this.#mutations.addTracksInTxn(id, remote.tracks);
     const coverUrl = remote.coverUrl ?? (await this.#coverOfTracks(id));
@@ -74,6 +76,7 @@ export class ImportedPlaylists {
       playlist.ownerName = remote.ownerName ?? null;
       playlist.ownerUserId = remote.ownerUserId ?? null;
       playlist.useAuthForRefresh = useAuth;
+      playlist.accountUserId = remote.accountUserId;
       playlist.refreshIntervalHours = null;
       playlist.notifyOnUpdate = true;
       playlist.lastRefreshed = this.#db.now();
@@ -112,8 +115,10 @@ export class ImportedPlaylists {
    * playlist held before the service was asked.
    */
   async refresh(id: number, remote: RemotePlaylist, videosBefore: ReadonlySet<string>): Promise<ImportResult> {
-    const { trackIds } = await this.get(id);
-    const held = new TrackIndex(await new TrackRepository(this.#db).getByIds(trackIds));
+    const copy = await this.get(id);
+    const isSame = isSameList(copy, remote);
+    if (isSame === false) throw new ImportException(t.importSource.ofAnotherAccount);
+    const held = new TrackIndex(await new TrackRepository(this.#db).getByIds(copy.trackIds));
     const fetched = new TrackIndex(remote.tracks);
     const tracks = remote.listedIds.flatMap((videoId) => {
       const heldParts = held.partsOf(remote.sourceType, videoId);
@@ -122,25 +127,30 @@ export class ImportedPlaylists {
       const fetchedParts = fetched.partsOf(remote.sourceType, videoId);
       return fetchedParts.length > 0 ? fetchedParts : heldParts;
     });
+    const isWhole = remote.isWhole && isSame === true && !copy.isOfAnotherAccount(remote.accountUserId);
     const { addedCount, repairedCount, skippedCount, removedCount } =
       await this.#mutations.replaceTracksFromRemoteRefresh(id, tracks, {
-        remoteListComplete: remote.isWhole,
+        remoteListComplete: isWhole,
         remoteCoverUrl: remote.coverUrl ?? null,
       });
     await this.#playlists.update(id, (playlist) => {
       playlist.sourceUrl = remote.address ?? playlist.sourceUrl;
       playlist.ownerName = remote.ownerName ?? playlist.ownerName;
       playlist.ownerUserId = remote.ownerUserId ?? playlist.ownerUserId;
+      playlist.accountUserId ??= remote.accountUserId;
     });
     return { playlist: await this.get(id), addedCount: addedCount + repairedCount, skippedCount, removedCount };
   }
 
-  /** The id of the playlist that another link to the same address was imported to before. */
-  async #idOfCopy({ sourceType, address }: RemotePlaylist): Promise<number | null> {
+  /** The id of the playlist that the link, or another one to the same address, was imported to before. */
+  async #idOfCopy(link: string, remote: RemotePlaylist): Promise<number | null> {
+    const { sourceType, address } = remote;
     const remoteId = address === undefined ? null : RemotePlaylistIdParser.parse(sourceType, address);
-    if (remoteId === null) return null;
-    const imported = await this.#playlists.getImported();
-    return imported.find((playlist) => isCopyOf(playlist, sourceType, remoteId))?.id ?? null;
+    const imported = (await this.#playlists.getImported()).filter((playlist) => isSameList(playlist, remote) !== false);
+    const copy =
+      imported.find(({ sourceUrl }) => sourceUrl === link) ??
+      imported.find((playlist) => remoteId !== null && isCopyOf(playlist, sourceType, remoteId));
+    return copy?.id ?? null;
   }
 
   async #create(sourceUrl: string, wantedName: string, description: string | null): Promise<number> {
@@ -164,4 +174,14 @@ export class ImportedPlaylists {
     if (firstId === undefined) return null;
     return (await new TrackRepository(this.#db).getById(firstId))?.thumbnailUrl ?? coverUrl;
   }
+}
+
+/**
+ * Whether the list is still the one that the copy came from; null where nobody knows. "Watch later" and "Liked videos"
+ * are another list for each person who asks.
+ */
+function isSameList(copy: Playlist, { sourceType, ownerUserId }: RemotePlaylist): boolean | null {
+  const remoteId = RemotePlaylistIdParser.parse(sourceType, copy.sourceUrl ?? '');
+  if (remoteId === null || !PERSONAL_PLAYLIST_IDS.includes(remoteId)) return true;
+  return copy.ownerUserId && ownerUserId ? copy.ownerUserId === ownerUserId : null;
 }

@@ -1,13 +1,16 @@
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
+import type { AccountRepository } from '../../../data/repositories/account-repository';
 import type { PlaylistRepository } from '../../../data/repositories/playlist-repository';
 import type { TrackRepository } from '../../../data/repositories/track-repository';
 import { isCopyOf } from '../../../data/sources/remote-playlist-id-parser';
+import { PERSONAL_PLAYLIST_IDS } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { RemotePlaylistEditResult } from './edit-result';
 
 export interface RemotePlaylistSyncTools {
   readonly playlists: PlaylistRepository;
   readonly tracks: TrackRepository;
+  readonly accounts: Pick<AccountRepository, 'getByPlatform'>;
   /** False when the tracks are still there. */
   readonly removeLocally: (playlistId: number, trackIds: readonly number[]) => Promise<boolean>;
   /** Does not wait for the refresh. */
@@ -23,8 +26,12 @@ export class RemotePlaylistSyncService {
   }
 
   async findMatchingImportedPlaylists(remotePlaylistId: string, sourceType: string): Promise<Playlist[]> {
-    const imported = await this.#tools.playlists.getImported();
-    return imported.filter((playlist) => isCopyOf(playlist, sourceType, remotePlaylistId.trim()));
+    const copies = (await this.#tools.playlists.getImported()).filter((playlist) =>
+      isCopyOf(playlist, sourceType, remotePlaylistId.trim()),
+    );
+    if (!PERSONAL_PLAYLIST_IDS.includes(remotePlaylistId.trim())) return copies;
+    const account = await this.#tools.accounts.getByPlatform(sourceType);
+    return copies.filter((playlist) => !playlist.isOfAnotherAccount(account?.userId));
   }
 
   /**
