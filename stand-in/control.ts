@@ -51,6 +51,8 @@ export interface StandInControl {
   supportersVideos: readonly string[];
   /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
   youtubeLayout: 'older' | 'newer';
+  /** YouTube refuses searches and comments to older versions of its client for browsers, and cuts their lists short. */
+  oldestYoutubeVersion: string;
   /** What YouTube answers in place of a video, and to how many more requests; to all when `times` is absent. */
   youtubeRefusal: { readonly answer: YoutubeRefusal; times?: number } | null;
   /** Where the requests come from. YouTube's streams are only for the address that has asked for them. */
@@ -81,6 +83,7 @@ export function defaultControl(): StandInControl {
     isInChina: false,
     supportersVideos: [],
     youtubeLayout: 'newer',
+    oldestYoutubeVersion: '2.20260601',
     youtubeRefusal: null,
     listenerAddress: '203.0.113.7',
     qqMusicWantsLogin: false,

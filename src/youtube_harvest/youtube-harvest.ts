@@ -1,7 +1,8 @@
 import type { Http } from '../platform/http';
 import { ChannelClient } from './channels/channel-client';
 import { PlaylistClient } from './playlists/playlist-client';
-import { YoutubeApi } from './reverse_engineering/youtube-api';
+import { type WebClient, YoutubeApi } from './reverse_engineering/youtube-api';
+import { YoutubeApiClient } from './reverse_engineering/youtube-config';
 import { SearchClient } from './search/search-client';
 import { VideoClient } from './videos/video-client';
 
@@ -14,8 +15,12 @@ export class YoutubeHarvest {
   readonly #api: YoutubeApi;
 
   /** `loginHeaders` go on requests to the internal API only. */
-  constructor(http: Http, loginHeaders: Readonly<Record<string, string>> = {}) {
-    this.#api = new YoutubeApi(http, loginHeaders);
+  constructor(
+    http: Http,
+    loginHeaders: Readonly<Record<string, string>> = {},
+    webClient: WebClient = { current: YoutubeApiClient.web },
+  ) {
+    this.#api = new YoutubeApi(http, loginHeaders, webClient);
     this.videos = new VideoClient(this.#api);
     this.playlists = new PlaylistClient(this.#api);
     this.channels = new ChannelClient(this.#api);

@@ -4,7 +4,7 @@ import { account, brandChannel } from './youtube-videos';
 
 /** What the site's clients send to the internal API, of all its endpoints together. */
 interface ApiCall {
-  readonly context?: { readonly client?: { readonly clientName?: string } };
+  readonly context?: { readonly client?: { readonly clientName?: string; readonly clientVersion?: string } };
   readonly query?: string;
   readonly params?: string;
   readonly continuation?: string;
@@ -50,6 +50,16 @@ export function answerApi(answer: ApiAnswer): (request: StandInRequest) => Stand
       return { status: code, body: { error: { code, status, message: 'The stand-in refuses what the site would.' } } };
     }
   };
+}
+
+/** Whether the site has left this version of its client for browsers behind. */
+export function isOutdated({ context }: ApiCall, { control }: StandInRequest): boolean {
+  const { clientName, clientVersion = '' } = context?.client ?? {};
+  return clientName === 'WEB' && clientVersion < control.oldestYoutubeVersion;
+}
+
+export function refuseOutdated(call: ApiCall, request: StandInRequest): void {
+  if (isOutdated(call, request)) throw new ApiRefusal(400, 'FAILED_PRECONDITION');
 }
 
 export function requireLogin(request: StandInRequest): void {

@@ -1,6 +1,14 @@
 import type { StandInRequest } from '../route';
 import type { YoutubePlaylist } from './initial-playlists';
-import { type ApiAnswer, ApiRefusal, channelInUse, continuationItem, isSignedIn, requireLogin } from './youtube-api';
+import {
+  type ApiAnswer,
+  ApiRefusal,
+  channelInUse,
+  continuationItem,
+  isOutdated,
+  isSignedIn,
+  requireLogin,
+} from './youtube-api';
 import { channelId, findVideo, isPrivate, listEntry } from './youtube-videos';
 
 const PAGE_SIZE = 20;
@@ -50,9 +58,12 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '', params }, request) =>
   };
 };
 
-export const continuePlaylist: ApiAnswer = ({ continuation = '' }, request) => {
+/** Outdated clients hear nothing of the pages after this one. */
+export const continuePlaylist: ApiAnswer = (call, request) => {
+  const { continuation = '' } = call;
   const [, id, start, all] = /^(.+)\/(\d+)(\/all)?$/.exec(continuation) ?? [];
-  const continuationItems = itemsFrom(findPlaylist(id, request), Number(start), all !== undefined, request);
+  const items = itemsFrom(findPlaylist(id, request), Number(start), all !== undefined, request);
+  const continuationItems = isOutdated(call, request) ? items.slice(0, PAGE_SIZE) : items;
   return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
 };
 

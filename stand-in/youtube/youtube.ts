@@ -8,6 +8,7 @@ import {
   channelInUse,
   continuationItem,
   isSignedIn,
+  refuseOutdated,
   requireLogin,
 } from './youtube-api';
 import { browsePlaylist, continuePlaylist, createPlaylist, editPlaylist, listPlaylists } from './youtube-playlists';
@@ -29,8 +30,12 @@ const browse: ApiAnswer = (call, request) => {
   throw new ApiRefusal(400, 'INVALID_ARGUMENT');
 };
 
-const next: ApiAnswer = ({ continuation, playlistId, videoId }) => {
-  if (continuation) return comments(findVideo(continuation));
+const next: ApiAnswer = (call, request) => {
+  const { continuation, playlistId, videoId } = call;
+  if (continuation) {
+    refuseOutdated(call, request);
+    return comments(findVideo(continuation));
+  }
   const video = findVideo(videoId);
   if (!video) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
   return playlistId?.startsWith('RD') ? mixPage(video) : surroundings(video);
@@ -57,10 +62,13 @@ export const youtubeRoutes: readonly Route[] = [
     answer: answerApi(answer),
   })),
   { method: 'GET', host: 'www.youtube.com', path: '/watch', answer: watchPage },
+  { method: 'GET', host: 'www.youtube.com', path: '/sw.js', answer: serviceWorker },
   ...youtubeStreamRoutes,
 ];
 
-function search({ query, params, continuation }: Parameters<ApiAnswer>[0]): object {
+function search(call: Parameters<ApiAnswer>[0], request: StandInRequest): object {
+  refuseOutdated(call, request);
+  const { query, params, continuation } = call;
   if (query === 'limit') throw new ApiRefusal(429, 'RESOURCE_EXHAUSTED');
   const [words = '', order, start = 0] = continuation ? JSON.parse(continuation) : [query, params];
   const found = searchSongs(words);
@@ -207,6 +215,15 @@ function comments(video: Video | undefined): object {
     },
   }));
   return { frameworkUpdates: { entityBatchUpdate: { mutations } } };
+}
+
+/** The script names the present version of the site's client for browsers. */
+function serviceWorker(): StandInResponse {
+  const settings = { INNERTUBE_API_VERSION: 'v1', INNERTUBE_CONTEXT_CLIENT_VERSION: '2.20261218.05.00' };
+  return {
+    headers: { 'content-type': 'text/javascript; charset=utf-8' },
+    body: `(function(){'use strict';var cfg=${JSON.stringify(settings)};})();`,
+  };
 }
 
 function watchPage(request: StandInRequest): StandInResponse {

@@ -20,6 +20,7 @@ import { NeteaseSource } from './netease/netease-source';
 import { RemotePlaylistIdParser } from './remote-playlist-id-parser';
 import { SourceHttpPolicy } from './source-http-policy';
 import { YouTubeSource } from './youtube/youtube-source';
+import { youtubeWebClientProvider } from './youtube/youtube-web-client-provider';
 
 const log = new Logger('SourceManager');
 
@@ -27,7 +28,7 @@ export const sourceManagerProvider = provider('sourceManager', (ref) => {
   const { http, clock } = ref.watch(platformProvider);
   return new SourceManager([
     new BilibiliSource(http, clock),
-    new YouTubeSource(http),
+    new YouTubeSource(http, ref.watch(youtubeWebClientProvider)),
     new NeteaseSource(SourceHttpPolicy.createApiClient(http, 'netease')),
   ]);
 });

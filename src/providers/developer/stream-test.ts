@@ -1,3 +1,4 @@
+import { youtubeWebClientProvider } from '../../data/sources/youtube/youtube-web-client-provider';
 import { platformProvider } from '../../platform-provider';
 import { createAudioService } from '../../services/audio/back-ends/audio-service-provider';
 import { StreamTest } from '../../services/stream-test/stream-test';
@@ -9,7 +10,8 @@ export const streamTestProvider = provider(
   'streamTest',
   (ref) => {
     const platform = ref.watch(platformProvider);
-    const test = new StreamTest(platform, createAudioService(platform), ref.read(audioControllerProvider).volume);
+    const { volume } = ref.read(audioControllerProvider);
+    const test = new StreamTest(platform, ref.watch(youtubeWebClientProvider), createAudioService(platform), volume);
     ref.onDispose(() => test.dispose());
     return test;
   },

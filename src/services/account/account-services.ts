@@ -1,4 +1,5 @@
 import { accountRepositoryProvider } from '../../data/repositories/account-repository';
+import { youtubeWebClientProvider } from '../../data/sources/youtube/youtube-web-client-provider';
 import { platformProvider } from '../../platform-provider';
 import type { Ref } from '../../state/container';
 import { provider } from '../../state/provider';
@@ -15,7 +16,8 @@ export const bilibiliAccountServiceProvider = provider(
 
 export const youtubeAccountServiceProvider = provider(
   'youtubeAccountService',
-  (ref) => new YouTubeAccountService(ref.watch(platformProvider).http, watchStores(ref)),
+  (ref) =>
+    new YouTubeAccountService(ref.watch(platformProvider).http, watchStores(ref), ref.watch(youtubeWebClientProvider)),
 );
 
 export const neteaseAccountServiceProvider = provider(

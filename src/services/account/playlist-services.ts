@@ -1,4 +1,5 @@
 import { trackRepositoryProvider } from '../../data/repositories/track-repository';
+import { youtubeWebClientProvider } from '../../data/sources/youtube/youtube-web-client-provider';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
 import {
@@ -22,7 +23,12 @@ export const bilibiliFavoritesServiceProvider = provider(
 
 export const youtubePlaylistServiceProvider = provider(
   'youtubePlaylistService',
-  (ref) => new YouTubePlaylistService(ref.watch(platformProvider).http, ref.watch(youtubeAccountServiceProvider)),
+  (ref) =>
+    new YouTubePlaylistService(
+      ref.watch(platformProvider).http,
+      ref.watch(youtubeAccountServiceProvider),
+      ref.watch(youtubeWebClientProvider),
+    ),
 );
 
 export const neteasePlaylistServiceProvider = provider(

@@ -4,6 +4,7 @@ import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
 import { SimulatedEngine, type SimulatedMedium } from '../../../testing/simulated-engine';
 import { openTestAccounts } from '../../../testing/test-accounts';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
+import { youtubeWebClientProvider } from '../../data/sources/youtube/youtube-web-client-provider';
 import { platformProvider } from '../../platform-provider';
 import { SilentAudioSession } from '../audio/back-ends/audio-session';
 import { NativePlayerAudioService } from '../audio/back-ends/page/native-player-audio-service';
@@ -21,7 +22,7 @@ async function open(medium: Partial<SimulatedMedium> = {}) {
   const { container, clock, standIn, youtube } = await openTestAccounts();
   const sound = new SimulatedEngine(clock, () => ({ durationMs: 200_000, ...medium }));
   const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
-  const test = new StreamTest(container.read(platformProvider), audio, 1);
+  const test = new StreamTest(container.read(platformProvider), container.read(youtubeWebClientProvider), audio, 1);
   onTestFinished(() => test.dispose());
   /** Lets time pass until a run is done. */
   const finish = async (run: Promise<void>) => {

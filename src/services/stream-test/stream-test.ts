@@ -5,6 +5,7 @@ import { redactSensitive } from '../../core/logging/redaction';
 import type { RequestHeaders } from '../../data/sources/capabilities';
 import type { Platform } from '../../platform/platform';
 import { ValueStream } from '../../state/stream';
+import type { YoutubeWebClient } from '../../youtube_harvest/reverse_engineering/youtube-web-client';
 import type { StreamManifest } from '../../youtube_harvest/videos/stream-manifest';
 import type { Video } from '../../youtube_harvest/videos/video';
 import { YoutubeHarvest } from '../../youtube_harvest/youtube-harvest';
@@ -54,11 +55,13 @@ export class StreamTest {
   readonly player: TrialPlayer;
   readonly engineName: string;
   readonly #platform: Platform;
+  readonly #webClient: YoutubeWebClient;
   readonly #youtube: YoutubeHarvest;
 
-  constructor(platform: Platform, audio: QorAudioService, volume: number) {
+  constructor(platform: Platform, webClient: YoutubeWebClient, audio: QorAudioService, volume: number) {
     this.#platform = platform;
-    this.#youtube = new YoutubeHarvest(platform.http);
+    this.#webClient = webClient;
+    this.#youtube = new YoutubeHarvest(platform.http, {}, webClient);
     this.player = new TrialPlayer({ audio, volume, clock: platform.clock, log: (line) => this.log(line) });
     this.engineName = platform.audioEngines ? 'libmpv' : 'HTMLAudio';
   }
@@ -88,7 +91,7 @@ export class StreamTest {
   }
 
   getVideoWithLogin(id: string, login: RequestHeaders): Promise<Video> {
-    return new YoutubeHarvest(this.#platform.http, login).videos.getFromApi(id);
+    return new YoutubeHarvest(this.#platform.http, login, this.#webClient).videos.getFromApi(id);
   }
 
   verifyUrlAccess(url: string, headers: RequestHeaders = {}): Promise<UrlCheck> {

@@ -57,10 +57,11 @@ export interface YoutubeApiClient {
 }
 
 export const YoutubeApiClient = {
+  /** Requests name a newer version, once `YoutubeWebClient` has heard of it. */
   web: {
     name: 'WEB',
     number: 1,
-    version: '2.20260128.05.00',
+    version: '2.20260618.05.00',
     userAgent: desktopUserAgent,
   },
   visionOs: {

@@ -3,6 +3,7 @@ import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
 import { defaultControl, type YoutubeRefusal } from '../../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
+import { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
 import type { AudioStreamConfig, AudioStreamRequest } from '../capabilities';
 import { YouTubeSource } from './youtube-source';
 
@@ -13,7 +14,7 @@ let source: YouTubeSource;
 beforeAll(async () => {
   standIn = await startStandIn();
   test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
-  source = new YouTubeSource(test.platform.http);
+  source = openSource(test);
 });
 
 afterEach(() => {
@@ -24,6 +25,10 @@ afterAll(async () => {
   await test.close();
   await standIn.close();
 });
+
+function openSource({ platform: { http, clock } }: TestPlatform): YouTubeSource {
+  return new YouTubeSource(http, new YoutubeWebClient(http, clock));
+}
 
 const config: AudioStreamConfig = {
   qualityLevel: 'high',
@@ -164,6 +169,20 @@ it.each(layouts)('reads every %s page of a playlist and leaves out what is gone,
   expect(playlist.tracks.some(({ title }) => title.includes('Private'))).toBe(false);
 });
 
+it.each([
+  ['in the present version of its client', {}, true],
+  ['in an old one, while the present one is not known', { '/sw.js': 503 }, false],
+])('reads a playlist of many pages %s', async (_, fail, isWhole) => {
+  Object.assign(standIn.control, { oldestYoutubeVersion: '2.20261201', fail });
+  const videoIds = Array.from({ length: 45 }, (_, index) => `qor-tk${10 + index}-01`);
+  const playlist = { id: 'PLlong', title: 'Long', description: '', owner: 'YouTube', isPrivate: false, videoIds };
+  standIn.control.playlists.youtube.push(playlist);
+  const fresh = openSource(test);
+  const { tracks } = await fresh.parsePlaylist('https://www.youtube.com/playlist?list=PLlong');
+  expect(tracks.length).toBe(isWhole ? 45 : 40);
+  expect(await fresh.search('Paper', 1, 5).then(Boolean, () => false)).toBe(isWhole);
+});
+
 it('tells about a video of which the site gives only the summary for search engines', async () => {
   const playerMicroformatRenderer = {
     title: { simpleText: 'Blue Hour' },
@@ -255,7 +274,7 @@ it.each([
 
 it('gives up at once without a network', async () => {
   const offline = await openTestPlatform({ rewriteUrl: () => 'http://127.0.0.1:1/' });
-  const failure = new YouTubeSource(offline.platform.http).getAudioStream(requestFor('qor-song-02'));
+  const failure = openSource(offline).getAudioStream(requestFor('qor-song-02'));
   await expect(failure).rejects.toMatchObject({ code: 'network_error', kind: 'network' });
   await offline.close();
 });

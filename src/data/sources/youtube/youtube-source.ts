@@ -2,6 +2,7 @@ import type { Http } from '../../../platform/http';
 import { parseYoutubeLink, videoIdOfLink } from '../../../youtube_harvest/common/video-id';
 import { RateLimitException, VideoUnplayableException } from '../../../youtube_harvest/exceptions/harvest-exception';
 import { MUSIC_CHART_PLAYLIST_ID } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import type { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
 import { YoutubeHarvest } from '../../../youtube_harvest/youtube-harvest';
 import type { Track } from '../../models/track';
 import type { VideoDetail } from '../../models/video-detail';
@@ -49,13 +50,15 @@ export class YouTubeSource
   readonly defaultRankingRequest: RankingRequest = { chart: MUSIC_CHART_PLAYLIST_ID };
   readonly rankingLabel = 'YouTube music';
   readonly #http: Http;
+  readonly #webClient: YoutubeWebClient;
   readonly #harvest: YoutubeHarvest;
   readonly #search: YouTubeSearch;
   readonly #streams: YouTubeStreams;
 
-  constructor(http: Http) {
+  constructor(http: Http, webClient: YoutubeWebClient) {
     this.#http = http;
-    this.#harvest = new YoutubeHarvest(http);
+    this.#webClient = webClient;
+    this.#harvest = new YoutubeHarvest(http, {}, webClient);
     this.#search = new YouTubeSearch(this.#harvest.search);
     this.#streams = new YouTubeStreams(this.#harvest.videos.streams);
   }
@@ -96,6 +99,7 @@ export class YouTubeSource
     return withYouTubeFailures(async () => {
       const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
+      await this.#webClient.update();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
       const { title, description, author, channelId, videos, listedIds, isWhole } = await harvest.playlists.get(id);
       const tracks = playlistTracks(videos);
@@ -105,6 +109,8 @@ export class YouTubeSource
   }
 
   getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
+    // The first screen shows the chart, which is short enough for any version.
+    void this.#webClient.update();
     return withYouTubeFailures(async () => playlistTracks((await this.#harvest.playlists.get(chart, 'hidden')).videos));
   }
 
@@ -130,6 +136,6 @@ export class YouTubeSource
   }
 
   #signedIn(authHeaders: RequestHeaders): YoutubeHarvest {
-    return new YoutubeHarvest(this.#http, authHeaders);
+    return new YoutubeHarvest(this.#http, authHeaders, this.#webClient);
   }
 }

@@ -9,11 +9,8 @@ import type { RequestHeaders } from '../../../data/sources/capabilities';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Clock } from '../../../platform/clock';
 import type { Http } from '../../../platform/http';
-import {
-  clientContext,
-  YOUTUBE_ORIGIN,
-  YoutubeApiClient,
-} from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import { clientContext, YOUTUBE_ORIGIN } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import type { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
 import { type AccountAnswer, AccountService } from '../account-service';
 import type { Cookies } from '../cookies';
 import { readJson } from '../read-json';
@@ -50,11 +47,13 @@ const answerSchema = v.pipe(
 export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
   readonly #client: HttpClient;
   readonly #clock: Clock;
+  readonly #webClient: YoutubeWebClient;
 
-  constructor(http: Http, stores: LoginStores) {
+  constructor(http: Http, stores: LoginStores, webClient: YoutubeWebClient) {
     super(new StoredLogin(youtubeCredentialsFormat, stores, log), log);
     this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.youtube);
     this.#clock = stores.clock;
+    this.#webClient = webClient;
   }
 
   async getAuthHeaders(): Promise<RequestHeaders | null> {
@@ -133,7 +132,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
   }
 
   async #call(endpoint: string, body: object, credentials: YouTubeCredentials): Promise<unknown> {
-    const request = { ...body, context: clientContext(YoutubeApiClient.web) };
+    const request = { ...body, context: clientContext(this.#webClient.current) };
     const options = { query: { prettyPrint: false }, headers: this.#headersOf(credentials) };
     const response = await this.#client.postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options);
     return readJson(answerSchema, response);

@@ -18,8 +18,8 @@ import {
   clientContext,
   WITH_UNAVAILABLE_VIDEOS,
   YOUTUBE_ORIGIN,
-  YoutubeApiClient,
 } from '../../../youtube_harvest/reverse_engineering/youtube-config';
+import type { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
 import { readVideoId } from '../../../youtube_harvest/videos/video-summary';
 import { readJson } from '../read-json';
 import { YouTubePlaylistException } from '../remote-playlist-exception';
@@ -41,13 +41,16 @@ export interface PlaylistEntry {
 /** Reads and edits the playlists of the account. Unlike the source's requests, none of these is repeated. */
 export class YouTubePlaylistService {
   readonly #client: HttpClient;
+  readonly #webClient: YoutubeWebClient;
 
-  constructor(http: Http, account: YouTubeAccountService) {
+  constructor(http: Http, account: YouTubeAccountService, webClient: YoutubeWebClient) {
+    this.#webClient = webClient;
     this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.youtube);
     this.#client.interceptors.push(youtubeAuthInterceptor(account));
   }
 
   async getPlaylists(): Promise<YouTubePlaylistInfo[]> {
+    await this.#webClient.update();
     return readPlaylists(await this.#call('browse', { browseId: 'FEplaylist_aggregation' }));
   }
 
@@ -115,6 +118,7 @@ export class YouTubePlaylistService {
 
   /** Fails where the list ends before its end, so that nobody takes a video on a later page for missing. */
   async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
+    await this.#webClient.update();
     const usedTokens = new Set<string>();
     let page = await this.#call('browse', { browseId: `VL${playlistId}`, params: WITH_UNAVAILABLE_VIDEOS });
     for (;;) {
@@ -140,7 +144,7 @@ export class YouTubePlaylistService {
   }
 
   async #call(endpoint: string, body: object): Promise<unknown> {
-    const request = { ...body, context: clientContext(YoutubeApiClient.web) };
+    const request = { ...body, context: clientContext(this.#webClient.current) };
     const options = { query: { prettyPrint: false } };
     const response = await this.#client
       .postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options)

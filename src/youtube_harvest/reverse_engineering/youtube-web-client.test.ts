@@ -1,0 +1,43 @@
+import { expect, it } from 'vitest';
+import { ManualClock } from '../../../testing/manual-clock';
+import type { Http } from '../../platform/http';
+import { YoutubeApiClient } from './youtube-config';
+import { YoutubeWebClient } from './youtube-web-client';
+
+const HOUR_MS = 3_600_000;
+
+function open(answer: () => string) {
+  const clock = new ManualClock();
+  let questions = 0;
+  const text = async () => {
+    questions += 1;
+    return { status: 200, body: answer() };
+  };
+  const client = new YoutubeWebClient({ text } as unknown as Http, clock);
+  return { client, clock, questions: () => questions };
+}
+
+it.each([
+  '{"INNERTUBE_API_VERSION":"v1","INNERTUBE_CONTEXT_CLIENT_VERSION":"2.20261218.05.00"}',
+  "ytcfg.set({INNERTUBE_CLIENT_VERSION: '2.20261218.05.00'})",
+])('finds the present version in %s', async (script) => {
+  const { client } = open(() => script);
+  await client.update();
+  expect(client.current).toEqual({ ...YoutubeApiClient.web, version: '2.20261218.05.00' });
+});
+
+it('asks once a day, and again at the next list when it heard nothing', async () => {
+  const answers = ['', '"INNERTUBE_CLIENT_VERSION":"2.1.1"', '"INNERTUBE_CLIENT_VERSION":"2.1.2"'];
+  const { client, clock, questions } = open(() => answers.shift() ?? '');
+  await client.update();
+  expect(client.current).toBe(YoutubeApiClient.web);
+  await Promise.all([client.update(), client.update()]);
+  await clock.advance(23 * HOUR_MS);
+  await client.update();
+  expect([client.current.version, questions()]).toEqual(['2.1.1', 2]);
+  await clock.advance(HOUR_MS);
+  await client.update();
+  await clock.advance(24 * HOUR_MS);
+  await client.update();
+  expect([client.current.version, questions()]).toEqual(['2.1.2', 4]);
+});

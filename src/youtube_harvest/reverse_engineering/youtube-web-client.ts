@@ -1,0 +1,55 @@
+import { HttpClient } from '../../core/http/http-client';
+import { Logger } from '../../core/logging/logger';
+import type { Clock } from '../../platform/clock';
+import type { Http } from '../../platform/http';
+import { CONSENT_COOKIE, YOUTUBE_ORIGIN, YoutubeApiClient } from './youtube-config';
+
+const log = new Logger('YoutubeWebClient');
+
+const DAY_MS = 86_400_000;
+const TIMEOUT_MS = 5000;
+/** In a script of the site that is much smaller than its pages, which name the version too. */
+const VERSION_SCRIPT = '/sw.js';
+const VERSION = /INNERTUBE_(?:CONTEXT_)?CLIENT_VERSION["'\\:\s]+(\d[\d.]+\d)/;
+
+/**
+ * The site's client for desktop browsers, in the version that the site has today. Some months after a version came out,
+ * the site ends its lists early and refuses its searches.
+ */
+export class YoutubeWebClient {
+  readonly #http: HttpClient;
+  readonly #clock: Clock;
+  #current: YoutubeApiClient = YoutubeApiClient.web;
+  #question: { readonly askedAtMs: number; readonly answer: Promise<void> } | null = null;
+
+  constructor(http: Http, clock: Clock) {
+    this.#http = new HttpClient(http, { connectTimeoutMs: TIMEOUT_MS, receiveTimeoutMs: TIMEOUT_MS });
+    this.#clock = clock;
+  }
+
+  /** In the version that was heard of last. */
+  get current(): YoutubeApiClient {
+    return this.#current;
+  }
+
+  /** Asks the site for its version, once a day. Lists wait for it. It never fails: the last known version serves on. */
+  update(): Promise<void> {
+    const now = this.#clock.elapsedMs();
+    if (!this.#question || now - this.#question.askedAtMs >= DAY_MS) {
+      this.#question = { askedAtMs: now, answer: this.#ask() };
+    }
+    return this.#question.answer;
+  }
+
+  async #ask(): Promise<void> {
+    try {
+      const { body } = await this.#http.get(YOUTUBE_ORIGIN + VERSION_SCRIPT, { headers: { Cookie: CONSENT_COOKIE } });
+      const version = VERSION.exec(body)?.[1];
+      if (!version) throw new Error(`${VERSION_SCRIPT} names no version`);
+      this.#current = { ...YoutubeApiClient.web, version };
+    } catch (error) {
+      log.warning(`The version of YouTube's client is not known: ${error}`);
+      this.#question = null;
+    }
+  }
+}
