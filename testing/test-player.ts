@@ -89,7 +89,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     fetchMixTracks: options.fetchMixTracks ?? null,
     lyrics: null,
     onLyricsMatchingChanged: () => {},
-    isOnline: options.isOnline ?? (() => true),
+    isOnline: async () => options.isOnline?.() ?? true,
     networkRecoveries,
   });
   onTestFinished(() => controller.dispose());

@@ -63,8 +63,11 @@ export class BilibiliApiException extends SourceApiException {
   constructor(
     readonly numericCode: number,
     message: string,
+    /** For a number that means something else here than when the service itself gives it. */
+    codeHere?: string,
   ) {
-    super(message, ...(bilibiliFailures[numericCode] ?? otherFailure));
+    const [code, kind] = bilibiliFailures[numericCode] ?? otherFailure;
+    super(message, codeHere ?? code, kind);
   }
 }
 

@@ -35,7 +35,8 @@ const controllerProvider = provider('audioController', (ref) => {
     fetchMixTracks: youtube ? (request) => youtube.fetchMixTracks(request) : null,
     lyrics: lazyLyricsMatcher(ref),
     onLyricsMatchingChanged: (isMatching) => ref.read(lyricsAutoMatchingProvider.notifier).setMatching(isMatching),
-    isOnline: () => ref.read(connectivityProvider).isConnected,
+    isOnline: async () =>
+      ref.read(connectivityProvider).isConnected && ref.read(connectivityProvider.notifier).isConnectedNow(),
     networkRecoveries: ref.read(connectivityProvider.notifier).onNetworkRecovered,
   });
   ref.onDispose(() => controller.dispose());

@@ -39,7 +39,8 @@ export interface PlaybackEnvironment {
   readonly fetchMixTracks: FetchMixTracks | null;
   readonly lyrics: LyricsMatcher | null;
   readonly onLyricsMatchingChanged: (isMatching: boolean) => void;
-  readonly isOnline: () => boolean;
+  /** Looks at once: who asks got no answer, which the last look may not have known. */
+  readonly isOnline: () => Promise<boolean>;
   readonly networkRecoveries: Stream<void>;
 }
 

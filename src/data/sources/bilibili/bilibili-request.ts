@@ -90,9 +90,10 @@ function readAnswer<S extends v.GenericSchema>(schema: S, answer: unknown): v.In
 }
 
 function failedRequest(error: HttpClientError): BilibiliApiException {
-  const { kind, message } = classifyHttpError(error);
+  const { code, kind, message } = classifyHttpError(error);
   if (kind === 'timeout') return new BilibiliApiException(TIMED_OUT, message);
   if (error.status === null) return new BilibiliApiException(NO_CONNECTION, message);
   if (kind === 'rateLimited') return new BilibiliApiException(-error.status, t.error.bilibiliRateLimited);
-  return new BilibiliApiException(-error.status, t.error.serverError({ code: error.status }));
+  // The service's own -403 and -404 speak of a video, a status of the path that was asked.
+  return new BilibiliApiException(-error.status, t.error.serverError({ code: error.status }), code);
 }

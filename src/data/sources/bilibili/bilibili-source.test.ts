@@ -306,6 +306,7 @@ it.each([
 it('asks for a new signing key once when a signed request is refused', async () => {
   standIn.control.fail['/x/player/wbi/playurl'] = 403;
   const asked = watchRequests(/nav$/);
-  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'permissionDenied' });
+  const refused = source.getAudioStream(requestFor('Blue Hour'));
+  await expect(refused).rejects.toMatchObject({ kind: 'permissionDenied', concernsTrack: false });
   expect(asked()).toHaveLength(1);
 });

@@ -18,6 +18,8 @@ const log = new Logger('TrackPlayback');
 /** One playing of a track, from the command that asked for it to its end, however often it has to be started anew. */
 export interface Playing {
   mode: PlayMode;
+  /** Playback came to the track by itself. */
+  readonly isUnattended: boolean;
   /** Somebody wants to hear this very track; else another one does as well. */
   readonly isPressed: boolean;
   /** Somebody who went back in the queue came to it. */
@@ -271,6 +273,7 @@ function newPlaying({
 }: PlayOptions): Playing {
   return {
     mode,
+    isUnattended,
     isPressed,
     isBackwards,
     skipsBefore,

@@ -10,7 +10,7 @@ import type { PlaybackSessionResult } from '../playback/playback-session-result'
 import { PlaybackTimeoutException } from '../playback/playback-timeout';
 import type { PlayOptions, TrackPlayback } from '../playback/track-playback';
 import type { OutputDeviceGuard } from '../recovery/output-device-guard';
-import { PlaybackErrorPresenter } from '../recovery/playback-error-presenter';
+import { PlaybackErrorPresenter, type PlaybackTrouble } from '../recovery/playback-error-presenter';
 import type { PlaybackRecoveryCoordinator } from '../recovery/playback-recovery-coordinator';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { MixSessionCoordinator } from './mix-session-coordinator';
@@ -47,7 +47,7 @@ export interface QueueWalkerOptions {
   readonly outputDevice: OutputDeviceGuard;
   readonly toasts: ToastService;
   /** Whether the machine reaches the internet at all. */
-  readonly isOnline: () => boolean;
+  readonly isOnline: () => Promise<boolean>;
 }
 
 /** Goes along the queue, leaves it for a single track and finds back, and gets over tracks that can't be played. */
@@ -150,13 +150,18 @@ export class QueueWalker {
     return this.playCurrent({ ...options, positionMs: startMs, isReturn: true });
   }
 
-  /** Nobody pressed the track that plays, and the queue can go on without it. */
-  get canPassOver(): boolean {
-    return !this.#playback.playing.isPressed && this.#canSkip;
+  /**
+   * Whether the queue goes on without the track that plays. Only what is the track's own fault leaves those after it
+   * a better chance. A lost line may be, so that an ordinary queue to which nobody listens doesn't end with it.
+   */
+  canPassOver(trouble: PlaybackTrouble): boolean {
+    const { mode, isPressed, isUnattended } = this.#playback.playing;
+    if (!this.#canSkip) return false;
+    return trouble === 'track' ? !isPressed : trouble === 'line' && isUnattended && mode === 'queue';
   }
 
   /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
-  async giveUp(track: Track, reason: string | null = null, mayPassOver = this.canPassOver): Promise<void> {
+  async giveUp(track: Track, reason: string | null, mayPassOver: boolean): Promise<void> {
     const { requestId } = this.#playback;
     if (mayPassOver) await this.#options.mix.extend();
     if (requestId !== this.#playback.requestId) return;
@@ -174,12 +179,17 @@ export class QueueWalker {
 
   async #onFailed(track: Track, error: unknown): Promise<void> {
     const { recovery, outputDevice, display, isOnline } = this.#options;
-    const hasTimedOut = error instanceof PlaybackTimeoutException;
     if (this.#playback.playing.isPaused) {
       // Nobody wants to hear it yet: the next play loads it anew.
       log.error(`Failed to prepare track: ${track.title}`, error);
-    } else if (PlaybackErrorPresenter.isRetryable(error) || (hasTimedOut && !isOnline())) {
-      // Without a network, time-outs say nothing of the track: the next one would run into them too.
+      return;
+    }
+    const { requestId } = this.#playback;
+    const hasTimedOut = error instanceof PlaybackTimeoutException;
+    // Without a network, time-outs say nothing of the track: the next one would run into them too.
+    const isRetryable = PlaybackErrorPresenter.isRetryable(error) || (hasTimedOut && !(await isOnline()));
+    if (requestId !== this.#playback.requestId) return;
+    if (isRetryable) {
       log.warning(`Failed to play track: ${track.title}: ${error}`);
       recovery.scheduleRetry(track, display.state.positionMs);
     } else if (error instanceof SourceApiException) {
@@ -188,7 +198,8 @@ export class QueueWalker {
       outputDevice.onFailure(error.reason.raw);
     } else {
       log.error(`Failed to play track: ${track.title}`, error);
-      await this.giveUp(track, hasTimedOut ? t.audio.sourceErrorTimeout : null);
+      const reason = hasTimedOut ? t.audio.sourceErrorTimeout : null;
+      await this.giveUp(track, reason, this.canPassOver(PlaybackErrorPresenter.troubleOf(error)));
     }
   }
 
@@ -198,7 +209,8 @@ export class QueueWalker {
     // Nobody gets such a track: somebody who pressed it need not press again for the next one.
     const isGone = PlaybackErrorPresenter.shouldSkipTrack(error);
     if (error.kind === 'rateLimited') this.#fail(reason, 'showWarning');
-    else if (isGone || this.canPassOver) await this.giveUp(track, reason, this.#canSkip);
+    else if (isGone) await this.giveUp(track, reason, this.#canSkip);
+    else if (this.canPassOver(PlaybackErrorPresenter.troubleOf(error))) await this.giveUp(track, reason, true);
     else this.#fail(t.audio.playbackFailed({ reason }));
   }
 

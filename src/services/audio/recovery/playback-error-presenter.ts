@@ -4,9 +4,19 @@ import type { Track } from '../../../data/models/track';
 import { SourceApiException } from '../../../data/sources/source-api-exception';
 import { t } from '../../../i18n/texts';
 import { StreamOpenFailedException } from '../back-ends/audio-service';
+import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
 import { PlaybackTimeoutException } from '../playback/playback-timeout';
 
 const log = new Logger('PlaybackErrorPresenter');
+
+/**
+ * What kept a track from playing: something of its own, so that another one may well play; a line that was lost or
+ * never came about, be it to the track's server only; or anything else, which would befall others too.
+ */
+export type PlaybackTrouble = 'track' | 'line' | 'other';
+
+/** The status of a server that refuses whoever asks, whatever for. That a file is gone is told of that file. */
+const REFUSAL = /response code: 4(?!04|10)/;
 
 /** Judges the failures of playback for everybody who handles them, and words them. */
 export const PlaybackErrorPresenter = {
@@ -20,9 +30,23 @@ export const PlaybackErrorPresenter = {
     return false;
   },
 
-  /** Whether the queue should go on without the track. */
-  shouldSkipTrack({ kind }: SourceApiException): boolean {
-    return kind === 'unavailable' || kind === 'geoRestricted' || kind === 'vipRequired';
+  /** Of a failure after which nothing more is tried. */
+  troubleOf(error: unknown): PlaybackTrouble {
+    if (error instanceof PlaybackTimeoutException) return 'line';
+    if (error instanceof SourceApiException) return error.concernsTrack ? 'track' : 'other';
+    const isBroken =
+      error instanceof StreamOpenFailedException && ['MediaUnopenable', 'DecoderFailed'].includes(error.reason.type);
+    return isBroken ? this.troubleOfMedium(error.reason) : 'other';
+  },
+
+  /** Of a medium that played, and broke off at the same place again with a fresh stream. */
+  troubleOfMedium(reason: PlaybackEndReason): PlaybackTrouble {
+    return 'raw' in reason && REFUSAL.test(reason.raw) ? 'other' : 'track';
+  },
+
+  /** Whether nobody gets the track, so that the queue should go on without it even if it was pressed. */
+  shouldSkipTrack({ kind, concernsTrack }: SourceApiException): boolean {
+    return concernsTrack && ['unavailable', 'geoRestricted', 'vipRequired'].includes(kind);
   },
 
   /** `reason` is one of the short texts for a kind of failure. */

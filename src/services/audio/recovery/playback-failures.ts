@@ -6,6 +6,7 @@ import type { TrackPlayback } from '../playback/track-playback';
 import type { QueueWalker } from '../queue/queue-walker';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { PlaybackStreams } from '../streams/audio-stream-manager';
+import { PlaybackErrorPresenter, type PlaybackTrouble } from './playback-error-presenter';
 import {
   MAXIMUM_RETRIES,
   type PlaybackRecoveryCoordinator,
@@ -23,7 +24,7 @@ export interface PlaybackFailuresOptions {
   readonly recovery: PlaybackRecoveryCoordinator;
   readonly display: PlayerDisplay;
   /** Whether the machine reaches the internet at all. */
-  readonly isOnline: () => boolean;
+  readonly isOnline: () => Promise<boolean>;
 }
 
 /** What is done when a track breaks down while it plays. */
@@ -74,23 +75,25 @@ export class PlaybackFailures {
   async onMediaOpenFailure(reason: PlaybackEndReason): Promise<void> {
     const { playback, trackEnd } = this.#options;
     // A connection that broke meanwhile has its own recovery.
-    if ((await playback.onMediaOpenError(reason)) && trackEnd.isExpected) await this.#renewStream(null);
+    if ((await playback.onMediaOpenError(reason)) && trackEnd.isExpected) {
+      await this.#renewStream(PlaybackErrorPresenter.troubleOfMedium(reason), null);
+    }
   }
 
   /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
   async onBufferStarvation(): Promise<void> {
-    if (this.#options.trackEnd.isExpected) await this.#renewStream(t.audio.sourceErrorTimeout);
+    if (this.#options.trackEnd.isExpected) await this.#renewStream('line', t.audio.sourceErrorTimeout);
   }
 
   /** Addresses of streams expire, and servers fail: a fresh stream is worth one try at each place. */
-  async #renewStream(reason: string | null): Promise<void> {
+  async #renewStream(trouble: PlaybackTrouble, reason: string | null): Promise<void> {
     const { playback, queueWalker, display, streams } = this.#options;
     const { track } = display;
     if (!track) return;
     const { positionMs } = display.state;
     streams.invalidateResolvedStream(track);
     if (isSamePlace(playback.playing.renewedAtMs, positionMs)) {
-      if (await playback.halt()) await queueWalker.giveUp(track, reason);
+      if (await playback.halt()) await queueWalker.giveUp(track, reason, queueWalker.canPassOver(trouble));
       return;
     }
     log.warning(`Asking for a fresh stream of ${track.title}`);
@@ -99,14 +102,16 @@ export class PlaybackFailures {
   }
 
   async onRecoveryEvent(event: PlaybackRecoveryEvent): Promise<void> {
-    const { queueWalker, display, isOnline } = this.#options;
+    const { playback, queueWalker, display, isOnline } = this.#options;
     display.change(event.state);
     if (event.kind === 'retryScheduled') {
       log.info(`Scheduling retry ${event.state.retryAttempt + 1}/${MAXIMUM_RETRIES} for: ${event.track.title}`);
     } else if (event.kind === 'retryExhausted') {
       log.info(`Max retry attempts reached for: ${event.track.title}`);
+      const { requestId } = playback;
       // Without a network the next track would fare no better, and its return brings this one back.
-      if (isOnline() && queueWalker.canPassOver) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork);
+      const mayGoOn = (await isOnline()) && requestId === playback.requestId && queueWalker.canPassOver('line');
+      if (mayGoOn) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork, true);
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queueWalker.settle(event.track, event.result);
     }
