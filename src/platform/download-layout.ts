@@ -33,6 +33,11 @@ export function metadataFileName(audioName: string): string {
   return part ? `metadata_${part}.json` : METADATA_FILE;
 }
 
+/** Another file in the folder of a video. */
+export function pathBeside(audioPath: string, name: string): string {
+  return audioPath.replace(/[^/\\]*$/, name);
+}
+
 /** A video's folder is named by its id, "_" and its title. */
 export function extractSourceIdFromFolderName(folderName: string): string | null {
   const end = folderName.indexOf('_');

@@ -1,3 +1,4 @@
+import { pathBeside } from '../../platform/download-layout';
 import { type InitialFields, setFields } from './initial-fields';
 import { PlaylistDownloadInfo } from './playlist-download-info';
 import { unsavedId } from './stored-record';
@@ -83,7 +84,7 @@ export class Track {
 
   /** Where a file of that name would lie in the folder of each download. */
   pathsBesideDownloads(name: string): string[] {
-    return this.allDownloadPaths.map((path) => path.replace(/[^/\\]*$/, name));
+    return this.allDownloadPaths.map((path) => pathBeside(path, name));
   }
 
   get allPlaylistIds(): number[] {

@@ -75,22 +75,18 @@ it.each([
     new DownloadTask({ trackId: 1, playlistId: playlist?.id ?? null, playlistName: playlist?.name ?? null }),
   );
 
-  await repository.completeTaskWithDownloadPath(1, '/a.m4a');
+  await repository.recordDownloadPath(1, '/a.m4a');
 
   expect((await tracks.get(1))?.playlistInfo).toMatchObject(entries);
-  expect(await repository.getTaskById(1)).toMatchObject({ status: 'completed', savePath: '/a.m4a' });
+  expect(await repository.getTaskById(1)).toMatchObject({ status: 'pending', savePath: '/a.m4a' });
 });
 
 it('leaves the task as it was when its track is gone', async () => {
   const { repository } = await openRepository();
   await repository.saveTask(new DownloadTask({ trackId: 5 }));
 
-  await expect(repository.completeTaskWithDownloadPath(1, '/a')).rejects.toThrow(
-    'Track not found for completed download: 5',
-  );
-  await expect(repository.completeTaskWithDownloadPath(2, '/a')).rejects.toThrow(
-    'Download task not found for completion: 2',
-  );
+  await expect(repository.recordDownloadPath(1, '/a')).rejects.toThrow('Track not found for completed download: 5');
+  await expect(repository.recordDownloadPath(2, '/a')).rejects.toThrow('Download task not found for completion: 2');
   expect(await repository.getTaskById(1)).toMatchObject({ status: 'pending', savePath: null });
 });
 

@@ -97,8 +97,8 @@ export class DownloadRepository {
     });
   }
 
-  /** Records the finished file on the task and on its track. */
-  async completeTaskWithDownloadPath(id: number, savePath: string): Promise<void> {
+  /** Records the audio file on the task and on its track. The task may still have to fetch what belongs beside it. */
+  async recordDownloadPath(id: number, savePath: string): Promise<void> {
     await this.#db.writeTxn(async (tx) => {
       const tasks = tx.collection(downloadTaskSchema);
       const tracks = tx.collection(trackSchema);
@@ -107,11 +107,8 @@ export class DownloadRepository {
       const track = await tracks.get(task.trackId);
       if (!track) throw new Error(`Track not found for completed download: ${task.trackId}`);
 
-      const now = tx.now();
       recordFile(track, task, savePath);
-      track.updatedAt = now;
-      task.status = 'completed';
-      task.completedAt = now;
+      track.updatedAt = tx.now();
       task.savePath = savePath;
       await tracks.put(track);
       await tasks.put(task);

@@ -86,6 +86,30 @@ it('shows a finished download, and plays it for a track that was queued before',
   expect(resolved).toMatchObject({ type: 'local', path: savePath });
 });
 
+it('plays a song whose cover is still to come without the network, and then shows that too', async () => {
+  const { standIn, container, track, download } = await openWithSong('netease');
+  const known = () => container.read(fileExistsCacheProvider);
+  let release = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  standIn.control.fail[new URL(track.thumbnailUrl ?? '').host] = { heldUntil };
+  const completed = download();
+  await vi.waitUntil(() => known().size === 1);
+  const [savePath = ''] = known();
+  const cover = join(dirname(savePath), 'cover.jpg');
+  await container.read(fileExistsCacheProvider.notifier).preloadPaths([cover]);
+
+  standIn.control.isOffline = true;
+  const resolved = await container.read(streamResolutionServiceProvider).resolvePrimary(track, true, 'playback');
+  expect(resolved).toMatchObject({ type: 'local', path: savePath });
+
+  standIn.control.isOffline = false;
+  release();
+  await completed;
+  await vi.waitUntil(() => known().has(cover));
+});
+
 it('has live progress only while the task runs, and tells of a failure', async () => {
   const { standIn, clock, container, service, playlist, track } = await openWithSong('netease');
   const toasts: string[] = [];

@@ -5,6 +5,7 @@ import { settingsRepositoryProvider } from '../../data/repositories/settings-rep
 import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { t } from '../../i18n/texts';
+import { AVATAR_FILE, COVER_FILE, pathBeside } from '../../platform/download-layout';
 import { platformProvider } from '../../platform-provider';
 import { sourceAuthContextProvider } from '../../services/account/source-auth-context';
 import { streamResolutionServiceProvider } from '../../services/audio/streams/stream-resolution-service';
@@ -40,7 +41,12 @@ export const downloadServiceProvider = provider('downloadService', (ref) => {
   });
   service.progressStream.listen((event) => progress.update(event));
   service.runEndStream.listen((taskId) => progress.remove(taskId));
-  service.completionStream.listen((event) => handler.handleCompletion(event));
+  service.playableStream.listen((event) => handler.handleCompletion(event));
+  service.completionStream.listen((event) => {
+    handler.handleCompletion(event);
+    const pictures = [COVER_FILE, AVATAR_FILE].map((name) => pathBeside(event.savePath, name));
+    void ref.read(fileExistsCacheProvider.notifier).lookUpAgain(pictures);
+  });
   service.failureStream.listen(({ title }) =>
     ref.read(toastServiceProvider).showError(t.library.downloadFailed({ title })),
   );

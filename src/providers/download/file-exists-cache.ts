@@ -44,6 +44,12 @@ class FileExistsCache extends Notifier<ReadonlySet<string>> {
     await this.#lookUp(unknown);
   }
 
+  /** For files that may have come since they were looked up. */
+  async lookUpAgain(paths: readonly string[]): Promise<void> {
+    this.#missing = without(this.#missing, paths);
+    await this.#lookUp(paths);
+  }
+
   markAsExisting(path: string): void {
     this.#missing = without(this.#missing, [path]);
     if (!this.state.has(path)) this.state = newest([...this.state, path]);

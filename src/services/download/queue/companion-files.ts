@@ -6,7 +6,7 @@ import type { VideoDetail } from '../../../data/models/video-detail';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { SourceManager } from '../../../data/sources/source-manager';
-import { AVATAR_FILE, COVER_FILE, metadataFileName } from '../../../platform/download-layout';
+import { AVATAR_FILE, COVER_FILE, metadataFileName, pathBeside } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { SourceAuthContext } from '../../account/source-auth-context';
 import { pathsOf } from '../download-paths';
@@ -50,22 +50,28 @@ export class CompanionFiles {
     }
   }
 
-  async saveMetadata(
+  async hasMetadata(audioPath: string): Promise<boolean> {
+    return this.#options.platform.files.exists(await this.#metadataPath(audioPath));
+  }
+
+  async saveMetadata(track: Track, audioPath: string, detail: VideoDetail | null): Promise<void> {
+    const { files, clock } = this.#options.platform;
+    await files
+      .writeText(await this.#metadataPath(audioPath), metadataText(track, detail, clock.now()))
+      .catch((error) => log.warning(`Failed to save metadata for ${track.title}: ${error}`));
+  }
+
+  async savePictures(
     track: Track,
     audioPath: string,
     detail: VideoDetail | null,
     outlastLosses: OutlastLosses,
     signal: AbortSignal,
   ): Promise<void> {
-    const { platform, settings } = this.#options;
-    const [paths, { downloadImageOption }] = await Promise.all([pathsOf(platform), settings.get()]);
-    const beside = (name: string) => paths.join(paths.folderOf(audioPath), name);
+    const { downloadImageOption } = await this.#options.settings.get();
     const savePicture = (urls: readonly string[], name: string) =>
-      outlastLosses(() => this.#savePicture(track, urls, beside(name), signal));
+      outlastLosses(() => this.#savePicture(track, urls, pathBeside(audioPath, name), signal));
 
-    await platform.files
-      .writeText(beside(metadataFileName(paths.nameOf(audioPath))), metadataText(track, detail, platform.clock.now()))
-      .catch((error) => log.warning(`Failed to save metadata for ${track.title}: ${error}`));
     if (downloadImageOption !== 'none') {
       await savePicture(thumbnailUrls(track.thumbnailUrl ?? '', COVER_SIZE), COVER_FILE).catch((error) =>
         log.debug(`Failed to download cover: ${error}`),
@@ -76,6 +82,11 @@ export class CompanionFiles {
         log.debug(`Failed to download avatar: ${error}`),
       );
     }
+  }
+
+  async #metadataPath(audioPath: string): Promise<string> {
+    const paths = await pathsOf(this.#options.platform);
+    return pathBeside(audioPath, metadataFileName(paths.nameOf(audioPath)));
   }
 
   /** From the first address that gives it. */

@@ -8,9 +8,11 @@ import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { TransferParameters } from '../../../platform/download-jobs';
 import { TEMPORARY_ENDING } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
+import type { EventStream } from '../../../state/stream';
 import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
 import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
+import type { DownloadCompletionEvent } from './download-events';
 import { DisconnectedException, DownloadException, mayBeLostNetwork } from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
@@ -29,6 +31,7 @@ export interface DownloadRunParts {
   readonly taskFiles: TaskFiles;
   readonly companions: CompanionFiles;
   readonly progress: ProgressThrottle;
+  readonly playable: EventStream<DownloadCompletionEvent>;
   /** The audio files at which runs are working. Two tasks may mean the same one, as after a change of the folder. */
   readonly busyPaths: Set<string>;
 }
@@ -89,7 +92,7 @@ export class DownloadRun {
   }
 
   async #download(track: Track): Promise<string> {
-    const { taskFiles, busyPaths, downloads } = this.#parts;
+    const { taskFiles, companions, busyPaths, downloads } = this.#parts;
     // An earlier try has left a beginning, and the playlist may have another name since.
     this.#task = (await downloads.getTaskById(this.#task.id)) ?? this.#task;
     const savePath = (await taskFiles.destinations(this.#task.playlistName, [track]))(track);
@@ -105,7 +108,13 @@ export class DownloadRun {
         const isPromoted = await taskFiles.promoteWithoutReplacing(tempPath, savePath);
         if (!isPromoted) await this.#throwDestinationConflict(savePath);
       }
-      await this.#finalize(track, savePath, tempPath);
+      this.#isFinalizing = true;
+      await taskFiles.deleteFile(tempPath);
+      const hasMetadata = isInPlace && (await companions.hasMetadata(savePath));
+      // Written without the network, so that the folder can be read back from then on.
+      if (!hasMetadata) await companions.saveMetadata(track, savePath, null);
+      await this.#record(savePath);
+      await this.#fetchCompanions(track, savePath);
       return savePath;
     } finally {
       busyPaths.delete(savePath);
@@ -173,21 +182,29 @@ export class DownloadRun {
     return true;
   }
 
-  async #finalize(track: Track, savePath: string, tempPath: string): Promise<void> {
-    const { companions, taskFiles, downloads } = this.#parts;
-    const { signal } = this.#stop;
-    // A download does without them rather than wait for a server that may be gone.
-    const outlastLosses: OutlastLosses = (work) => this.#outlastLosses(work, true);
-    this.#isFinalizing = true;
-    await taskFiles.deleteFile(tempPath);
-    const detail = await this.#unlessStopped(companions.fetchVideoDetail(track, outlastLosses));
-    await companions.saveMetadata(track, savePath, detail, outlastLosses, signal);
+  /** From then on the track plays without the network, whatever becomes of the task. */
+  async #record(savePath: string): Promise<void> {
+    const { taskFiles, downloads, playable } = this.#parts;
+    const { id: taskId, playlistId } = this.#task;
     if ((await taskFiles.sizeOf(savePath)) === null) {
       log.error(`Download completed but file not found at: ${savePath}`);
       throw new DownloadException('Downloaded file not found at expected path');
     }
+    this.#stop.signal.throwIfAborted();
+    await downloads.recordDownloadPath(taskId, savePath);
+    playable.emit({ taskId, playlistId, savePath });
+  }
+
+  async #fetchCompanions(track: Track, savePath: string): Promise<void> {
+    const { companions, downloads } = this.#parts;
+    const { signal } = this.#stop;
+    // A download does without them rather than wait for a server that may be gone.
+    const outlastLosses: OutlastLosses = (work) => this.#outlastLosses(work, true);
+    const detail = await this.#unlessStopped(companions.fetchVideoDetail(track, outlastLosses));
+    if (detail) await companions.saveMetadata(track, savePath, detail);
+    await companions.savePictures(track, savePath, detail, outlastLosses, signal);
     signal.throwIfAborted();
-    await downloads.completeTaskWithDownloadPath(this.#task.id, savePath);
+    await downloads.updateTaskStatus(this.#task.id, 'completed');
   }
 
   /**

@@ -354,18 +354,22 @@ it('puts the audio in place on a file system without links', async () => {
   expect(await isWhole()).toBe(true);
 });
 
-it('takes everything back when it is cancelled while it fetches the cover', async () => {
+it('has a song as soon as its sound is whole, also when it is cancelled while it fetches the cover', async () => {
   const { service, addUntilFinalizing, base, tracks } = await openQueue();
-  const onEvent = vi.fn();
-  service.completionStream.listen(onEvent);
-  service.failureStream.listen(onEvent);
+  const [onPlayable, onEnd] = [vi.fn(), vi.fn()];
+  service.playableStream.listen(onPlayable);
+  service.completionStream.listen(onEnd);
+  service.failureStream.listen(onEnd);
   await addUntilFinalizing();
+  const savePath = join(base, AUDIO);
+  expect((await tracks.getById(1))?.allDownloadPaths).toEqual([savePath]);
+  expect(onPlayable.mock.calls).toEqual([[{ taskId: 1, playlistId: 1, savePath }]]);
 
   await service.cancelTask(1);
 
-  expect(await listTree(base)).toEqual([]);
-  expect(await tracks.getAllTracksWithDownloads()).toEqual([]);
-  expect(onEvent).not.toHaveBeenCalled();
+  expect(await listTree(base)).toEqual(FINISHED);
+  expect((await tracks.getById(1))?.allDownloadPaths).toEqual([savePath]);
+  expect(onEnd).not.toHaveBeenCalled();
 });
 
 it('finishes a task whose audio was in place when QOR ended, without fetching it again', async () => {

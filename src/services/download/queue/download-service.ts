@@ -49,12 +49,18 @@ export class DownloadService {
       taskFiles: new TaskFiles(platform, settings, new DownloadPathMaintenanceService(tracks, platform)),
       companions: new CompanionFiles(options),
       progress: new ProgressThrottle(platform.clock),
+      playable: new EventStream(),
       busyPaths: new Set(),
     };
   }
 
   get progressStream(): Stream<DownloadProgressEvent> {
     return this.#parts.progress.stream;
+  }
+
+  /** Tracks whose audio is there. Their completion follows with what belongs beside it. */
+  get playableStream(): Stream<DownloadCompletionEvent> {
+    return this.#parts.playable;
   }
 
   get completionStream(): Stream<DownloadCompletionEvent> {
@@ -130,11 +136,9 @@ export class DownloadService {
   cancelTask(id: number): Promise<void> {
     return this.#command(`Canceling download task: ${id}`, async () => {
       const { downloads, taskFiles } = this.#parts;
-      const wasRunning = this.#slots.has(id);
       await this.#stop([id]);
       const task = await downloads.getTaskById(id);
-      // A run that is stopped at its very end has completed its task, and told nobody.
-      if (task && (wasRunning || !task.isCompleted)) await taskFiles.deleteTaskFiles([task]);
+      if (task && !task.isCompleted) await taskFiles.deleteTaskFiles([task]);
       await downloads.deleteTask(id);
     });
   }
@@ -159,11 +163,9 @@ export class DownloadService {
   clearQueue(): Promise<void> {
     return this.#command('Clearing download queue', async () => {
       const { downloads, taskFiles } = this.#parts;
-      const running = [...this.#slots.keys()];
-      await this.#stop(running);
-      const tasks = await downloads.getAllTasks();
-      await taskFiles.deleteTaskFiles(tasks.filter(({ id, isCompleted }) => running.includes(id) || !isCompleted));
-      await Promise.all([downloads.clearQueue(), ...running.map((id) => downloads.deleteTask(id))]);
+      await this.#stop([...this.#slots.keys()]);
+      await taskFiles.deleteTaskFiles((await downloads.getAllTasks()).filter((task) => !task.isCompleted));
+      await downloads.clearQueue();
     });
   }
 
@@ -172,7 +174,7 @@ export class DownloadService {
     this.#isDisposed = true;
     this.#scheduleTimer?.cancel();
     this.#parts.progress.dispose();
-    for (const events of [this.#completions, this.#failures, this.#runEnds]) events.close();
+    for (const events of [this.#parts.playable, this.#completions, this.#failures, this.#runEnds]) events.close();
     for (const { run } of this.#slots.values()) run.stop();
   }
 
