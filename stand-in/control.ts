@@ -47,6 +47,8 @@ export interface StandInControl {
   fail: Failures;
   /** Bilibili refuses some paths to visitors from elsewhere. */
   isInChina: boolean;
+  /** After some hundred searches, Bilibili lets only those search on who are logged in. */
+  bilibiliWantsLogin: boolean;
   /** Videos, by their bvid, of which Bilibili gives visitors only a preview. */
   supportersVideos: readonly string[];
   /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
@@ -81,6 +83,7 @@ export function defaultControl(): StandInControl {
     },
     fail: {},
     isInChina: false,
+    bilibiliWantsLogin: false,
     supportersVideos: [],
     youtubeLayout: 'newer',
     oldestYoutubeVersion: '2.20260601',

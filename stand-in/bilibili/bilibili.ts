@@ -91,7 +91,9 @@ function nav(request: StandInRequest): object {
     : { code: -101, message: '账号未登录', data: { isLogin: false, wbi_img: signingPictures } };
 }
 
-function search({ query, control }: StandInRequest): object {
+function search(request: StandInRequest): object {
+  const { query, control } = request;
+  if (control.bilibiliWantsLogin && !isSignedIn(request)) return success({ v_voucher: 'voucher_qor' });
   const keyword = query.get('keyword') ?? '';
   if (keyword === 'limit') return { code: -412, message: '请求被拦截' };
   const found = searchEntries(query.get('search_type'), keyword, query.get('order'), control);

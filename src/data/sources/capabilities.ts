@@ -6,6 +6,8 @@ import type { VideoDetail, VideoPage } from '../models/video-detail';
 /** "bilibili", "youtube" or "netease". */
 export type SourceId = string;
 export type RequestHeaders = Readonly<Record<string, string>>;
+/** The headers that carry the person's login to a service, or null without one. */
+export type LoadAccountHeaders = (sourceType: SourceId) => Promise<RequestHeaders | null>;
 
 export type SearchOrder = 'relevance' | 'playCount' | 'publishDate';
 
@@ -78,7 +80,14 @@ export interface MusicSource {
 }
 
 export interface SearchSource extends MusicSource {
-  search(query: string, page: number, pageSize: number, order?: SearchOrder): Promise<SearchResult>;
+  /** `loadLogin` is for what the service refuses to visitors. */
+  search(
+    query: string,
+    page: number,
+    pageSize: number,
+    order?: SearchOrder,
+    loadLogin?: LoadAccountHeaders,
+  ): Promise<SearchResult>;
 }
 
 export interface AudioStreamSource extends MusicSource {
@@ -119,7 +128,13 @@ export interface PagedVideoSource extends MusicSource {
 }
 
 export interface LiveSource extends MusicSource {
-  searchLiveRooms(keyword: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult>;
+  /** `loadLogin` as for `SearchSource`. */
+  searchLiveRooms(
+    keyword: string,
+    filter: LiveRoomFilter,
+    page: number,
+    loadLogin?: LoadAccountHeaders,
+  ): Promise<LiveSearchResult>;
 }
 
 export interface DynamicPlaylistSource extends MusicSource {

@@ -6,6 +6,7 @@ import type {
   AudioStreamSource,
   DynamicPlaylistSource,
   LiveSource,
+  LoadAccountHeaders,
   MusicSource,
   PagedVideoSource,
   PlaylistParsingSource,
@@ -91,18 +92,23 @@ export class SourceManager {
     return ofTrack?.sourceId ?? null;
   }
 
-  async searchFrom(id: SourceId, query: string, pageSize: number): Promise<SearchResult> {
+  async searchFrom(
+    id: SourceId,
+    query: string,
+    pageSize: number,
+    loadLogin?: LoadAccountHeaders,
+  ): Promise<SearchResult> {
     const source = this.searchSource(id);
     if (!source) throw new Error(`Source not found: ${id}`);
-    return source.search(query, 1, pageSize);
+    return source.search(query, 1, pageSize, 'relevance', loadLogin);
   }
 
   /** A few results of every service that answers. */
-  async searchAll(query: string): Promise<Map<SourceId, SearchResult>> {
+  async searchAll(query: string, loadLogin?: LoadAccountHeaders): Promise<Map<SourceId, SearchResult>> {
     const answers = await Promise.all(
       this.#sources.filter(isSearchSource).map(async (source) => {
         try {
-          return [source.sourceId, await source.search(query, 1, 5)] as const;
+          return [source.sourceId, await source.search(query, 1, 5, 'relevance', loadLogin)] as const;
         } catch (error) {
           log.error(`Search failed for ${source.sourceId}`, error);
           return null;

@@ -50,11 +50,11 @@ async function openImport() {
       return { tracks: title === 'rare' ? [] : [new Track({ sourceType: 'youtube', sourceId: title, title })] };
     },
   };
-  const bilibili = { sourceId: 'bilibili', search: () => Promise.reject(new Error('refused')) };
+  const bilibili = { sourceId: 'bilibili', search: vi.fn().mockRejectedValue(new Error('refused')) };
   const sources = new SourceManager([youtube, bilibili]);
   const service = provider(
     'service',
-    (ref) => new PlaylistImportService(sources, [reader], ref.watch(platformProvider).clock),
+    (ref) => new PlaylistImportService(sources, [reader], ref.watch(platformProvider).clock, async () => null),
   );
   const { container, clock, db, platform } = await openTestContainer(override(playlistImportServiceProvider, service));
   const lookUpHost = async () => (online.isConnected ? ['192.0.2.1'] : Promise.reject(new Error('ENOTFOUND')));
@@ -62,7 +62,7 @@ async function openImport() {
   vi.spyOn(reach, 'doesAnyServiceAnswer').mockResolvedValue(true);
   const notifier = container.read(playlistImportProvider.notifier);
   const statuses = () => notifier.state.matchedTracks.map(({ status }) => status);
-  return { clock, db, searched, online, notifier, statuses };
+  return { clock, db, bilibili, searched, online, notifier, statuses };
 }
 
 it.each([
@@ -121,8 +121,9 @@ it('searches again for the songs whose search failed, and leaves all others alon
   void notifier.importAndMatch('qq:a rare b c d', 'youtubeOnly');
   await clock.advance(1000);
   online.trouble = failure('rateLimited', 'Too many requests');
-  await clock.advance(3000);
+  await clock.advance(1000);
   const reason = 'YouTube: Too many requests';
+  expect(searched).toEqual(['a', 'rare', 'b']);
   expect(
     notifier.state.matchedTracks.map(({ searchFailures }) => searchFailures.map((failed) => failed.reason)),
   ).toEqual([[], [], [reason], [reason], [reason]]);
@@ -143,6 +144,16 @@ it('searches again for the songs whose search failed, and leaves all others alon
   expect([notifier.state.phase, searched]).toEqual(['completed', ['c', 'd']]);
   expect(statuses()).toEqual(['matched', 'noResult', 'userSelected', 'matched', 'userSelected']);
   expect(notifier.state.matchedTracks[0]?.isIncluded).toBe(false);
+});
+
+it('leaves a service alone that limits searches, and goes on with the other', async () => {
+  const { clock, bilibili, searched, notifier, statuses } = await openImport();
+  bilibili.search.mockRejectedValue(failure('rateLimited', 'Too many requests'));
+  const outcome = notifier.importAndMatch('qq:a b rare c', 'all');
+  await clock.advance(3000);
+  expect([await outcome, statuses()]).toEqual(['completed', ['matched', 'matched', 'noResult', 'matched']]);
+  expect([searched, bilibili.search.mock.calls.length]).toEqual([['a', 'b', 'rare', 'c'], 1]);
+  expect(notifier.state.matchedTracks[2]?.searchFailures).toMatchObject([{ reason: 'Bilibili: Too many requests' }]);
 });
 
 it('does not revive a cancelled import when the next one begins', async () => {

@@ -56,7 +56,10 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
   const container = new Container({
     overrides: [
       overrideWithValue(sourceManagerProvider, manager),
-      overrideWithValue(searchServiceProvider, new SearchService(manager, library, new SearchHistoryRepository(db))),
+      overrideWithValue(
+        searchServiceProvider,
+        new SearchService(manager, library, new SearchHistoryRepository(db), async () => null),
+      ),
     ],
   });
   const search = container.read(searchProvider.notifier);

@@ -2,8 +2,7 @@ import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { type LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import type { Track } from '../../data/models/track';
 import type { VideoPage } from '../../data/models/video-detail';
-import type { LiveSource, SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
-import { sourceManagerProvider } from '../../data/sources/source-manager';
+import type { SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
 import {
   type SearchResults,
   type SearchService,
@@ -42,7 +41,6 @@ class SearchNotifier extends Notifier<SearchState> {
 
   build(): SearchState {
     this.ref.watch(searchServiceProvider);
-    this.ref.watch(sourceManagerProvider);
     return initialSearchState;
   }
 
@@ -93,7 +91,7 @@ class SearchNotifier extends Notifier<SearchState> {
     };
     if (isBlank) return;
     try {
-      const liveRoomResults = await this.#liveSource.searchLiveRooms(query, this.state.liveRoomFilter ?? 'all', 1);
+      const liveRoomResults = await this.#service.searchLiveRooms(query, this.state.liveRoomFilter ?? 'all', 1);
       if (isCurrent()) this.state = { ...this.state, liveRoomResults, isLoading: false };
     } catch (error) {
       this.#fail(isCurrent, 'searchLiveRooms failed', error);
@@ -145,7 +143,7 @@ class SearchNotifier extends Notifier<SearchState> {
     this.state = { ...this.state, isLoading: true, nextPageError: null };
     try {
       const page = liveRoomPage + 1;
-      const next = await this.#liveSource.searchLiveRooms(query, liveRoomFilter ?? 'all', page);
+      const next = await this.#service.searchLiveRooms(query, liveRoomFilter ?? 'all', page);
       if (!isCurrent()) return;
       const rooms = [...liveRoomResults.rooms, ...next.rooms];
       this.state = {
@@ -187,12 +185,6 @@ class SearchNotifier extends Notifier<SearchState> {
 
   get #service(): SearchService {
     return this.ref.read(searchServiceProvider);
-  }
-
-  get #liveSource(): LiveSource {
-    const source = this.ref.read(sourceManagerProvider).liveSource;
-    if (!source) throw new Error('Bilibili live source not registered');
-    return source;
   }
 
   async #searchTracks(isCurrent: () => boolean, showsProgress: boolean): Promise<void> {

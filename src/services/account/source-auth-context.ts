@@ -1,14 +1,11 @@
 import { type SettingsRepository, settingsRepositoryProvider } from '../../data/repositories/settings-repository';
-import type { RequestHeaders, SourceId } from '../../data/sources/capabilities';
+import type { LoadAccountHeaders, RequestHeaders, SourceId } from '../../data/sources/capabilities';
 import type { Clock } from '../../platform/clock';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
 
 /** More than an open keyring takes on a busy machine. */
 const PLAYING_WAITS_MS = 3000;
-
-/** The headers that carry the login to a service, or null without one. */
-export type LoadAccountHeaders = (sourceType: SourceId) => Promise<RequestHeaders | null>;
 
 /**
  * Decides when requests to a service's API carry the person's login. It keeps no credentials, so a change of settings
@@ -44,6 +41,9 @@ export class SourceAuthContext {
   async playlistImportAuth(sourceType: SourceId, useAuth: boolean): Promise<RequestHeaders | null> {
     return useAuth ? this.#loadAccountHeaders(sourceType) : null;
   }
+
+  /** For a search that the service refuses to visitors. Like playing, it goes without a login that is not there in time. */
+  readonly authForSearch: LoadAccountHeaders = (sourceType) => this.#loadInTime(sourceType);
 
   async #mayPlayWithLogin(sourceType: SourceId): Promise<boolean> {
     return (await this.#settings.get()).useAuthForPlay(sourceType);

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { defaultControl } from '../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
+import { openTestAccounts } from '../../../testing/test-accounts';
 import { openTestDatabase } from '../../../testing/test-database';
 import { openTestPlatform, type TestPlatform } from '../../../testing/test-platform';
 import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
@@ -11,7 +12,7 @@ import { NeteaseApiException } from '../../data/sources/source-api-exception';
 import { sourceManagerProvider } from '../../data/sources/source-manager';
 import { platformProvider } from '../../platform-provider';
 import { Container, overrideWithValue } from '../../state/container';
-import { SearchException, SearchService, searchFailureMessage } from './search-service';
+import { SearchException, SearchService, searchFailureMessage, searchServiceProvider } from './search-service';
 
 let standIn: StandIn;
 let online: TestPlatform;
@@ -32,7 +33,8 @@ async function openService() {
   const container = new Container({ overrides: [overrideWithValue(platformProvider, online.platform)] });
   const history = new SearchHistoryRepository(db);
   const tracks = new TrackRepository(db);
-  return { tracks, service: new SearchService(container.read(sourceManagerProvider), tracks, history) };
+  const service = new SearchService(container.read(sourceManagerProvider), tracks, history, async () => null);
+  return { tracks, service };
 }
 
 it('finds a song at every service that answers, and remembers the query', async () => {
@@ -49,6 +51,21 @@ it('finds a song at every service that answers, and remembers the query', async 
   expect(results.get('netease')).toMatchObject({ page: 1, pageSize: 20, tracks: [{ title: 'Paper Lanterns' }, {}] });
   expect([...failures]).toEqual([['youtube', expect.stringMatching(/^YouTube: .+$/)]]);
   expect(await service.getSearchHistory()).toMatchObject([{ query: 'Paper Lanterns' }]);
+});
+
+it('asks again with the login for what Bilibili refuses to visitors', async () => {
+  const { container, standIn, logInEverywhere } = await openTestAccounts();
+  const { control } = standIn;
+  const service = container.read(searchServiceProvider);
+  const search = () => service.searchSource('bilibili', 'Paper Lanterns', 'relevance', 1);
+  control.bilibiliWantsLogin = true;
+  await expect(search()).rejects.toThrow('signing in to Bilibili under Settings');
+
+  await logInEverywhere();
+  expect((await search()).tracks[0]).toMatchObject({ title: 'Paper Lanterns' });
+  expect((await service.searchLiveRooms('radio', 'online', 1)).rooms).toHaveLength(2);
+  control.fail['/x/web-interface/wbi/search/type'] = 412;
+  await expect(search()).rejects.toThrow('Too many requests, please try again later');
 });
 
 it('asks and remembers nothing for a blank query', async () => {

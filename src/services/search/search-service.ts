@@ -2,6 +2,7 @@ import { isSourceFailure } from '../../core/errors/source-failure';
 import { userMessageFor } from '../../core/errors/user-message';
 import { WordedError } from '../../core/errors/worded-error';
 import { Logger } from '../../core/logging/logger';
+import type { LiveRoomFilter, LiveSearchResult } from '../../data/models/live-room';
 import type { SearchHistory } from '../../data/models/search-history';
 import { SourceIds } from '../../data/models/source-ids';
 import type { Track } from '../../data/models/track';
@@ -11,10 +12,11 @@ import {
   searchHistoryRepositoryProvider,
 } from '../../data/repositories/search-history-repository';
 import { type TrackRepository, trackRepositoryProvider } from '../../data/repositories/track-repository';
-import type { SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
+import type { LoadAccountHeaders, SearchOrder, SearchResult, SourceId } from '../../data/sources/capabilities';
 import { type SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
 import { t } from '../../i18n/texts';
 import { provider } from '../../state/provider';
+import { sourceAuthContextProvider } from '../account/source-auth-context';
 
 const log = new Logger('Search');
 
@@ -61,6 +63,7 @@ export const searchServiceProvider = provider(
       ref.watch(sourceManagerProvider),
       ref.watch(trackRepositoryProvider),
       ref.watch(searchHistoryRepositoryProvider),
+      ref.watch(sourceAuthContextProvider).authForSearch,
     ),
 );
 
@@ -69,11 +72,18 @@ export class SearchService {
   readonly #sources: SourceManager;
   readonly #tracks: TrackRepository;
   readonly #history: SearchHistoryRepository;
+  readonly #loadLogin: LoadAccountHeaders;
 
-  constructor(sources: SourceManager, tracks: TrackRepository, history: SearchHistoryRepository) {
+  constructor(
+    sources: SourceManager,
+    tracks: TrackRepository,
+    history: SearchHistoryRepository,
+    loadLogin: LoadAccountHeaders,
+  ) {
     this.#sources = sources;
     this.#tracks = tracks;
     this.#history = history;
+    this.#loadLogin = loadLogin;
   }
 
   /** Asks all services at once. Those that fail are told of in `failures`; the others' results count. */
@@ -89,7 +99,8 @@ export class SearchService {
     const awaited = new Set(sourceIds);
     const searchIn = async (sourceId: SourceId) => {
       try {
-        const result = await this.#sources.searchSource(sourceId)?.search(query, 1, RESULTS_PER_PAGE, order);
+        const source = this.#sources.searchSource(sourceId);
+        const result = await source?.search(query, 1, RESULTS_PER_PAGE, order, this.#loadLogin);
         if (result) results.set(sourceId, result);
       } catch (error) {
         failures.set(sourceId, sourceFailureLine(sourceId, error));
@@ -105,7 +116,13 @@ export class SearchService {
   async searchSource(sourceId: SourceId, query: string, order: SearchOrder, page: number): Promise<SearchResult> {
     const source = this.#sources.searchSource(sourceId);
     if (!source) throw new SearchException(t.error.sourceUnavailable({ source: SourceIds.displayNameFor(sourceId) }));
-    return source.search(query, page, RESULTS_PER_PAGE, order);
+    return source.search(query, page, RESULTS_PER_PAGE, order, this.#loadLogin);
+  }
+
+  async searchLiveRooms(query: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult> {
+    const source = this.#sources.liveSource;
+    if (!source) throw new Error('Bilibili live source not registered');
+    return source.searchLiveRooms(query, filter, page, this.#loadLogin);
   }
 
   /** What the playlists and the download folder hold. Other tracks are stored too, for the queue. */

@@ -1,10 +1,11 @@
 import * as v from 'valibot';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import type { RequestHeaders } from '../capabilities';
 import { BilibiliApiException } from '../source-api-exception';
 import { BILIBILI_API } from './bilibili-config';
-import { askBilibili, FORBIDDEN, RISK_CONTROL, readData } from './bilibili-request';
+import { askBilibili, FORBIDDEN, isRateLimited, RISK_CONTROL, readData } from './bilibili-request';
 import { signingKey, signQuery } from './bilibili-signature';
 import { Remembered } from './remembered';
 
@@ -32,7 +33,13 @@ export class BilibiliApi {
     headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
     const options = { query, headers: withCookie(await this.#visitorCookie.get(), headers) };
-    return readData(schema, await askBilibili(this.#client, BILIBILI_API + path, options));
+    try {
+      return readData(schema, await askBilibili(this.#client, BILIBILI_API + path, options));
+    } catch (error) {
+      const hasLogin = new Headers(headers ?? {}).has('cookie');
+      // The usual words advise to log in.
+      throw hasLogin && isRateLimited(error) ? new BilibiliApiException(error.numericCode, t.error.rateLimited) : error;
+    }
   }
 
   /** For the paths that refuse a query without the signature of the web player. */

@@ -3,6 +3,7 @@ import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
 import { count } from '../answer-fields';
+import type { RequestHeaders } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
@@ -24,10 +25,11 @@ export async function searchLiveRooms(
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
+  authHeaders: RequestHeaders | null,
 ): Promise<LiveSearchResult> {
   const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
     const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };
-    const { result, numResults } = await api.getSigned(schema, '/x/web-interface/wbi/search/type', query);
+    const { result, numResults } = await api.getSigned(schema, '/x/web-interface/wbi/search/type', query, authHeaders);
     return new LiveSearchResult({
       rooms: readRooms(result.filter(isWanted), read),
       page,

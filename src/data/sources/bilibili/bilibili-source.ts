@@ -13,6 +13,7 @@ import type {
   AudioStreamResult,
   AudioStreamSource,
   LiveSource,
+  LoadAccountHeaders,
   PagedVideoSource,
   PlaylistParseResult,
   PlaylistParsingSource,
@@ -34,7 +35,7 @@ import { fetchFavorites } from './bilibili-favorites';
 import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
 import { searchLiveRooms } from './bilibili-live-search';
-import { UNNUMBERED_FAILURE } from './bilibili-request';
+import { orWithLogin, UNNUMBERED_FAILURE } from './bilibili-request';
 import { BilibiliStreams } from './bilibili-streams';
 import { fetchParts, fetchVideo, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
 
@@ -81,14 +82,24 @@ export class BilibiliSource
     this.#streams = new BilibiliStreams(this.#api, clock);
   }
 
-  async search(query: string, page: number, pageSize: number, order: SearchOrder = 'relevance'): Promise<SearchResult> {
-    const found = await this.#api.getSigned(searchSchema, '/x/web-interface/wbi/search/type', {
+  async search(
+    query: string,
+    page: number,
+    pageSize: number,
+    order: SearchOrder = 'relevance',
+    loadLogin?: LoadAccountHeaders,
+  ): Promise<SearchResult> {
+    const fields = {
       search_type: 'video',
       keyword: query,
       page,
       page_size: pageSize,
       order: searchOrders[order],
-    });
+    };
+    const found = await orWithLogin(
+      (authHeaders) => this.#api.getSigned(searchSchema, '/x/web-interface/wbi/search/type', fields, authHeaders),
+      loadLogin,
+    );
     return {
       tracks: searchedTracks(found),
       totalCount: found.numResults,
@@ -164,8 +175,13 @@ export class BilibiliSource
     return parseVideoLink(link);
   }
 
-  searchLiveRooms(keyword: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult> {
-    return searchLiveRooms(this.#api, keyword, filter, page);
+  searchLiveRooms(
+    keyword: string,
+    filter: LiveRoomFilter,
+    page: number,
+    loadLogin?: LoadAccountHeaders,
+  ): Promise<LiveSearchResult> {
+    return orWithLogin((authHeaders) => searchLiveRooms(this.#api, keyword, filter, page, authHeaders), loadLogin);
   }
 
   /** A video without comments, or with closed ones, is shown all the same. Visitors get three at most. */

@@ -1,9 +1,6 @@
-import { isSourceFailure } from '../../../core/errors/source-failure';
 import { HttpClient } from '../../../core/http/http-client';
-import { Logger } from '../../../core/logging/logger';
-import { SourceIds } from '../../../data/models/source-ids';
 import type { Track } from '../../../data/models/track';
-import type { SourceId } from '../../../data/sources/capabilities';
+import type { LoadAccountHeaders } from '../../../data/sources/capabilities';
 import { NeteasePlaylistSource } from '../../../data/sources/playlist_import/netease-playlist-source';
 import {
   type ImportedPlaylist,
@@ -11,7 +8,6 @@ import {
   type MatchedTrack,
   type PlaylistImportSource,
   type PlaylistSource,
-  type SearchFailure,
   searchQuery,
 } from '../../../data/sources/playlist_import/playlist-import-source';
 import { QQMusicPlaylistSource } from '../../../data/sources/playlist_import/qq-music-playlist-source';
@@ -22,17 +18,15 @@ import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
+import { sourceAuthContextProvider } from '../../account/source-auth-context';
 import type { Network } from '../../network/network';
-import { searchFailureReason } from '../../search/search-service';
 import { ImportException, wordedForPlaylist } from '../import-exception';
+import { SongSearch } from './song-search';
 import { sortByRelevance } from './sort-by-relevance';
 
-const log = new Logger('PlaylistImportService');
-
-const CANDIDATES_A_SERVICE = 40;
 const RESULTS_A_SONG = 5;
 const PAUSE_MS = { all: 1000, bilibiliOnly: 800, youtubeOnly: 800 };
-const SERVICES = { bilibiliOnly: 'bilibili', youtubeOnly: 'youtube' };
+const SERVICES = { all: ['youtube', 'bilibili'], bilibiliOnly: ['bilibili'], youtubeOnly: ['youtube'] } as const;
 
 /** Where the songs are searched. */
 export type SearchSourceConfig = 'all' | 'bilibiliOnly' | 'youtubeOnly';
@@ -57,11 +51,6 @@ export interface PlaylistImportResult {
   readonly matchedTracks: readonly MatchedTrack[];
 }
 
-interface SearchAnswer {
-  readonly tracks: readonly Track[];
-  readonly failure?: SearchFailure;
-}
-
 export const playlistImportServiceProvider = provider('playlistImportService', (ref) => {
   const { http, clock } = ref.watch(platformProvider);
   const readers = [
@@ -69,7 +58,8 @@ export const playlistImportServiceProvider = provider('playlistImportService', (
     new QQMusicPlaylistSource(new HttpClient(http)),
     new SpotifyPlaylistSource(new HttpClient(http)),
   ];
-  return new PlaylistImportService(ref.watch(sourceManagerProvider), readers, clock);
+  const { authForSearch } = ref.watch(sourceAuthContextProvider);
+  return new PlaylistImportService(ref.watch(sourceManagerProvider), readers, clock, authForSearch);
 });
 
 export function describeSong({ title, artists }: ImportedTrack): string {
@@ -81,11 +71,18 @@ export class PlaylistImportService {
   readonly #sources: SourceManager;
   readonly #readers: readonly PlaylistImportSource[];
   readonly #clock: Clock;
+  readonly #loadLogin: LoadAccountHeaders;
 
-  constructor(sources: SourceManager, readers: readonly PlaylistImportSource[], clock: Clock) {
+  constructor(
+    sources: SourceManager,
+    readers: readonly PlaylistImportSource[],
+    clock: Clock,
+    loadLogin: LoadAccountHeaders,
+  ) {
     this.#sources = sources;
     this.#readers = readers;
     this.#clock = clock;
+    this.#loadLogin = loadLogin;
   }
 
   detectSource(url: string): PlaylistSource | null {
@@ -109,10 +106,17 @@ export class PlaylistImportService {
     searchSource: SearchSourceConfig,
     run: MatchingRun,
   ): AsyncGenerator<MatchedTrack> {
+    const search = new SongSearch({
+      sources: this.#sources,
+      services: SERVICES[searchSource],
+      loadLogin: this.#loadLogin,
+      clock: this.#clock,
+      pauseMs: PAUSE_MS[searchSource],
+    });
     for (const [index, song] of songs.entries()) {
-      if (index > 0) await this.#clock.delay(PAUSE_MS[searchSource]);
+      if (index > 0) await search.pause();
       const report = (currentItem: string) => run.onProgress({ current: index + 1, total: songs.length, currentItem });
-      yield await this.#matchOnline(song, searchSource, run, report);
+      yield await this.#matchOnline(song, search, run, report);
     }
     run.signal.throwIfAborted();
   }
@@ -120,10 +124,11 @@ export class PlaylistImportService {
   /** For matching by hand: what the services find for the words, without any score. */
   async searchForTrack(query: string, searchSource: SearchSourceConfig): Promise<readonly Track[]> {
     if (searchSource !== 'all') {
-      const { tracks } = await this.#sources.searchFrom(SERVICES[searchSource], query, RESULTS_A_SONG);
+      const [service] = SERVICES[searchSource];
+      const { tracks } = await this.#sources.searchFrom(service, query, RESULTS_A_SONG, this.#loadLogin);
       return tracks.slice(0, RESULTS_A_SONG);
     }
-    const found = [...(await this.#sources.searchAll(query)).values()].flatMap(({ tracks }) => tracks);
+    const found = [...(await this.#sources.searchAll(query, this.#loadLogin)).values()].flatMap(({ tracks }) => tracks);
     return found.sort((a, b) => (b.viewCount ?? 0) - (a.viewCount ?? 0)).slice(0, RESULTS_A_SONG);
   }
 
@@ -134,14 +139,14 @@ export class PlaylistImportService {
   /** Waits while there is no network. What fails with one is tried once more, as a short loss may be over by then. */
   async #matchOnline(
     song: ImportedTrack,
-    searchSource: SearchSourceConfig,
+    search: SongSearch,
     { signal, network }: MatchingRun,
     report: (currentItem: string) => void,
   ): Promise<MatchedTrack> {
     for (let mayTryAgain = true; ; ) {
       signal.throwIfAborted();
       report(describeSong(song));
-      const match = await this.#match(song, searchSource);
+      const match = await this.#match(song, search);
       if (!match.searchFailures.some(({ isOfNetwork }) => isOfNetwork)) return match;
       if (await network.isConnectedNow()) {
         if (!mayTryAgain) return match;
@@ -150,12 +155,12 @@ export class PlaylistImportService {
         report(t.importSource.waitingForNetwork);
         await network.untilConnected();
       }
-      await this.#clock.delay(PAUSE_MS[searchSource]);
+      await search.pause();
     }
   }
 
-  async #match(original: ImportedTrack, searchSource: SearchSourceConfig): Promise<MatchedTrack> {
-    const answers = await this.#search(searchQuery(original), searchSource);
+  async #match(original: ImportedTrack, search: SongSearch): Promise<MatchedTrack> {
+    const answers = await search.find(searchQuery(original));
     const candidates = answers.flatMap(({ tracks }) => tracks);
     const searchResults = sortByRelevance(candidates, original).slice(0, RESULTS_A_SONG);
     const [selectedTrack] = searchResults;
@@ -164,30 +169,4 @@ export class PlaylistImportService {
     const searchFailures = answers.flatMap(({ failure }) => failure ?? []);
     return { ...match, selectedTrack: null, status: 'noResult', searchFailures };
   }
-
-  async #search(query: string, searchSource: SearchSourceConfig): Promise<readonly SearchAnswer[]> {
-    if (searchSource !== 'all') {
-      return [await this.#ask(SERVICES[searchSource], query, `Track "${query}" match failed; marking as noResult`)];
-    }
-    return Promise.all([
-      this.#ask('youtube', query, 'YouTube search failed during import; ignoring'),
-      this.#ask('bilibili', query, 'Bilibili search failed during import; ignoring'),
-    ]);
-  }
-
-  async #ask(service: SourceId, query: string, warning: string): Promise<SearchAnswer> {
-    try {
-      return await this.#sources.searchFrom(service, query, CANDIDATES_A_SERVICE);
-    } catch (error) {
-      log.warning(`${warning}: ${error}`);
-      return { tracks: [], failure: describeFailure(service, error) };
-    }
-  }
-}
-
-function describeFailure(service: SourceId, error: unknown): SearchFailure {
-  return {
-    reason: `${SourceIds.displayNameFor(service)}: ${searchFailureReason(error)}`,
-    isOfNetwork: isSourceFailure(error) && (error.kind === 'network' || error.kind === 'timeout'),
-  };
 }

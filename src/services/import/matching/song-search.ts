@@ -1,0 +1,71 @@
+import { isSourceFailure } from '../../../core/errors/source-failure';
+import { Logger } from '../../../core/logging/logger';
+import { SourceIds } from '../../../data/models/source-ids';
+import type { Track } from '../../../data/models/track';
+import type { LoadAccountHeaders, SourceId } from '../../../data/sources/capabilities';
+import type { SearchFailure } from '../../../data/sources/playlist_import/playlist-import-source';
+import type { SourceManager } from '../../../data/sources/source-manager';
+import type { Clock } from '../../../platform/clock';
+import { searchFailureReason } from '../../search/search-service';
+
+const log = new Logger('PlaylistImportService');
+
+const CANDIDATES_A_SERVICE = 40;
+
+interface SearchAnswer {
+  readonly tracks: readonly Track[];
+  readonly failure?: SearchFailure;
+}
+
+interface SongSearchOptions {
+  readonly sources: SourceManager;
+  readonly services: readonly SourceId[];
+  readonly loadLogin: LoadAccountHeaders;
+  readonly clock: Clock;
+  readonly pauseMs: number;
+}
+
+/** The searches of one run. A service that limits them is left alone: it would refuse the next song as well. */
+export class SongSearch {
+  readonly #options: SongSearchOptions;
+  readonly #limits = new Map<SourceId, SearchFailure>();
+
+  constructor(options: SongSearchOptions) {
+    this.#options = options;
+  }
+
+  find(query: string): Promise<readonly SearchAnswer[]> {
+    return Promise.all(this.#options.services.map((service) => this.#ask(service, query)));
+  }
+
+  /** Between two songs, for as long as there is a service to spare. */
+  async pause(): Promise<void> {
+    const { services, clock, pauseMs } = this.#options;
+    if (services.some((service) => !this.#limits.has(service))) await clock.delay(pauseMs);
+  }
+
+  async #ask(service: SourceId, query: string): Promise<SearchAnswer> {
+    const limit = this.#limits.get(service);
+    if (limit) return { tracks: [], failure: limit };
+    const { sources, services, loadLogin } = this.#options;
+    try {
+      return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, loadLogin);
+    } catch (error) {
+      const outcome =
+        services.length === 1
+          ? `Track "${query}" match failed; marking as noResult`
+          : `${SourceIds.displayNameFor(service)} search failed during import; ignoring`;
+      log.warning(`${outcome}: ${error}`);
+      const failure = describeFailure(service, error);
+      if (isSourceFailure(error) && error.kind === 'rateLimited') this.#limits.set(service, failure);
+      return { tracks: [], failure };
+    }
+  }
+}
+
+function describeFailure(service: SourceId, error: unknown): SearchFailure {
+  return {
+    reason: `${SourceIds.displayNameFor(service)}: ${searchFailureReason(error)}`,
+    isOfNetwork: isSourceFailure(error) && (error.kind === 'network' || error.kind === 'timeout'),
+  };
+}
