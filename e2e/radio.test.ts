@@ -43,7 +43,8 @@ it.for(['page', 'mpv'])(
     const page = await qor.open();
     const bar = barOf(page);
     const main = page.getByRole('main');
-    const connections = () => requests.filter(({ path }) => path.endsWith('.flv')).length;
+    const connections = () =>
+      requests.filter(({ host, path }) => host === 'd1--cn-qor.bilivideo.com' && path.endsWith('.flv')).length;
 
     await search(page, 'Bilibili', 'Glass Garden');
     await main.getByRole('button', { name: /^Glass Garden Kumo Drive/ }).click({ button: 'right' });

@@ -17,7 +17,9 @@ export class ScriptedLiveRooms implements LiveClient {
   /** Nothing can be asked. */
   isOffline = false;
   readonly #clock: Pick<Clock, 'delay'>;
-  #streams = 0;
+  /** How many addresses each stream has. */
+  serverCount = 1;
+  #addresses = 0;
 
   constructor(clock: Pick<Clock, 'delay'>) {
     this.#clock = clock;
@@ -51,8 +53,11 @@ export class ScriptedLiveRooms implements LiveClient {
     await this.#answer();
     const room = this.rooms[roomNumber];
     if (!(room instanceof Error) && room?.isLive === false) throw new Error('No stream URL available');
-    this.#streams += 1;
-    return { url: `room${roomNumber}#${this.#streams}`, headers: {} };
+    const nextAddress = () => {
+      this.#addresses += 1;
+      return `room${roomNumber}#${this.#addresses}`;
+    };
+    return { urls: Array.from({ length: this.serverCount }, nextAddress), headers: {} };
   }
 
   async getHighEnergyUserCount(): Promise<number> {

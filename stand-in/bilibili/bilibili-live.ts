@@ -22,7 +22,13 @@ interface Room extends Sound {
 }
 
 const PHRASE_MS = 240_000;
-const STREAM_HOST = 'https://d1--cn-qor.bilivideo.com';
+const REFUSING_HOST = 'd1--cn-far.bilivideo.com';
+/** The service names several servers for each stream. The first one refuses, and the second is a viewer's machine. */
+const STREAM_SERVERS = [
+  `https://${REFUSING_HOST}`,
+  'https://xy10x0x0x1xy.mcdn.bilivideo.cn:4483',
+  'https://d1--cn-qor.bilivideo.com',
+];
 
 const rooms: readonly Room[] = [
   {
@@ -105,7 +111,10 @@ export const bilibiliLiveRoutes: readonly Route[] = [
   roomRoute('/room/v1/Room/playUrl', 'cid', (room, status, { broadcastFormat }) =>
     room.needsPlayInfo || broadcastFormat === 'hls'
       ? { code: 19_001_012, message: 'bvc_play_url_one', data: null }
-      : success({ durl: status === 0 ? [] : [{ order: 1, url: STREAM_HOST + streamPath(room) }] }),
+      : success({
+          durl:
+            status === 0 ? [] : STREAM_SERVERS.map((server, i) => ({ order: i + 1, url: server + streamPath(room) })),
+        }),
   ),
   live('/xlive/web-room/v2/index/getRoomPlayInfo', 'room_id', (room, status, { broadcastFormat }) => ({
     room_id: room.roomId,
@@ -138,6 +147,7 @@ export const bilibiliLiveRoutes: readonly Route[] = [
       return { body: { code: 0, data: { list: [...medals, ofSomebodyWithoutRoom] } } };
     },
   },
+  { method: 'GET', host: REFUSING_HOST, path: '/*', answer: () => ({ status: 403 }) },
   { method: 'GET', host: '*.bilivideo.com', path: '/live-bvc/*', answer: broadcast },
   { method: 'GET', host: '*.bilivideo.com', path: '/live-hls/*', answer: broadcastInSegments },
 ];
@@ -210,7 +220,8 @@ function playInfo(room: Room, format: StandInControl['broadcastFormat']): object
     format === 'flv'
       ? ['http_stream', 'flv', streamPath(room)]
       : ['http_hls', 'ts', `/live-hls/${room.roomId}/${Date.now()}/index.m3u8`];
-  const codec = { codec_name: 'avc', base_url: `${path}?`, url_info: [{ host: STREAM_HOST, extra: 'qn=80' }] };
+  const url_info = STREAM_SERVERS.map((host) => ({ host, extra: 'qn=80' }));
+  const codec = { codec_name: 'avc', base_url: `${path}?`, url_info };
   return { playurl: { stream: [{ protocol_name, format: [{ format_name, codec: [codec] }] }] } };
 }
 

@@ -195,6 +195,20 @@ it.each([
   expect(state()).toMatchObject({ ...expected, isLoading: false });
 });
 
+it('goes on to the next server when one refuses or never answers, also for a reconnection', async () => {
+  const streams = [refused, { hangs: true }, cut, refused];
+  const { radio, music, service, one, states, state, heard, clock, until, finish } = await openRadio(streams);
+  service.serverCount = 3;
+  await finish(radio.play(one));
+  expect(state()).toMatchObject({ isPlaying: true, error: null });
+  await until(() => !state().isPlaying);
+  await clock.advance(5000);
+  expect(state()).toMatchObject({ isPlaying: true, error: null });
+  expect(heard()).toEqual(['room1#3', 'room1#5']);
+  expect(Math.max(...states.map(({ reconnectAttempts }) => reconnectAttempts))).toBe(1);
+  expect(music.messages).toEqual([]);
+});
+
 it('gives a server that never answers no more time than for music, and says so', async () => {
   const { radio, music, one, state, clock, finish } = await openRadio([{ hangs: true }, cut, { hangs: true }]);
   const startMs = clock.elapsedMs();

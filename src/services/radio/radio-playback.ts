@@ -246,8 +246,8 @@ export class RadioPlayback {
     deadline: PlaybackDeadline,
     isSuperseded: IsSuperseded,
   ): Promise<void> {
-    const { audio, repository } = this.#options;
-    await deadline.within('mediaOpen', () => audio.playUrl(stream.url, stream.headers));
+    const { repository } = this.#options;
+    await this.#openStream(stream, deadline, isSuperseded);
     if (isSuperseded()) return;
     this.#claimMediaControls(station);
     this.#startTimers(station);
@@ -257,6 +257,23 @@ export class RadioPlayback {
       this.#refreshStationInfo(station),
       repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to note the last play: ${error}`)),
     ]);
+  }
+
+  /** From the first of its servers that plays it. */
+  async #openStream(
+    { urls, headers }: LiveStreamInfo,
+    deadline: PlaybackDeadline,
+    isSuperseded: IsSuperseded,
+  ): Promise<void> {
+    for (const [index, url] of urls.entries()) {
+      try {
+        await deadline.within('mediaOpen', () => this.#options.audio.playUrl(url, headers));
+        return;
+      } catch (error) {
+        if (isSuperseded() || index === urls.length - 1) throw error;
+        log.warning(`Server ${index + 1} of ${urls.length} does not play the stream: ${error}`);
+      }
+    }
   }
 
   #followStream(): void {
@@ -305,7 +322,7 @@ export class RadioPlayback {
 
   /** Either the connection broke, or the broadcast is over: only the room can tell. */
   async #handleStreamEnd(station: RadioStation): Promise<void> {
-    const { audio, clock, source } = this.#options;
+    const { clock, source } = this.#options;
     const isSuperseded = this.#watchRequest();
     this.#isAwaited = true;
     for (let attempts = 0; !isSuperseded(); attempts += 1) {
@@ -321,9 +338,9 @@ export class RadioPlayback {
       if (isSuperseded()) return;
       try {
         const deadline = this.#newDeadline();
-        const { url, headers } = await deadline.within('streamResolution', () => source.getStreamUrl(station));
+        const stream = await deadline.within('streamResolution', () => source.getStreamUrl(station));
         if (isSuperseded()) return;
-        await deadline.within('mediaOpen', () => audio.playUrl(url, headers));
+        await this.#openStream(stream, deadline, isSuperseded);
         if (!isSuperseded()) this.#followStream();
         return;
       } catch (error) {

@@ -71,8 +71,11 @@ it('gives nothing for a room that is not there, and fails when it asks too often
 });
 
 it('plays a room until it goes off', async () => {
-  const { url, headers } = await client.getRadioStream('66');
+  const { urls, headers } = await client.getRadioStream('66');
   expect(headers).toMatchObject({ Referer: 'https://live.bilibili.com/' });
+  const [refusing = '', url = '', ofViewer] = urls;
+  await expect(test.platform.http.stream({ url: refusing, headers })).rejects.toThrow();
+  expect(ofViewer).toContain('.mcdn.');
   const { body } = await test.platform.http.stream({ url, headers });
   const reader = body.getReader();
   const { value } = await reader.read();
@@ -88,7 +91,8 @@ it('plays a room until it goes off', async () => {
 });
 
 it('plays a room that the older path refuses', async () => {
-  const { url, headers } = await client.getRadioStream('21700002');
+  const { urls, headers } = await client.getRadioStream('21700002');
+  const [, url = ''] = urls;
   const { body, headers: answered } = await test.platform.http.stream({ url, headers });
   await body.cancel();
   expect(answered['content-type']).toBe('video/x-flv');
@@ -97,16 +101,16 @@ it('plays a room that the older path refuses', async () => {
 });
 
 it.each([
-  [['fmp4', 'flv'], 'https://host/flv?sign=1'],
+  [['fmp4', 'flv'], 'https://host/flv?sign=1', 'https://host/fmp4?sign=1'],
   [['fmp4'], 'https://host/fmp4?sign=1'],
-])('of the formats %j plays %s', async (formats, url) => {
+])('of the formats %j prefers %s', async (formats, ...urls) => {
   const stream = formats.map((format_name) => {
     const codec = [{ base_url: `/${format_name}?`, url_info: [{ host: 'https://host', extra: 'sign=1' }] }];
     return { format: [{ format_name, codec }] };
   });
   const body = { code: 0, data: { playurl_info: { playurl: { stream } } } };
   standIn.control.fail['/xlive/web-room/v2/index/getRoomPlayInfo'] = { body };
-  expect(await client.getRadioStream('21700002')).toMatchObject({ url });
+  expect(await client.getRadioStream('21700002')).toMatchObject({ urls });
 });
 
 it('counts listeners, if it can', async () => {

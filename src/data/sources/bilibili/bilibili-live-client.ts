@@ -12,6 +12,7 @@ import { html, imageAddress } from './bilibili-fields';
 import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links';
 import { playInfoSchema, playUrlSchema } from './bilibili-live-streams';
 import { askBilibili, type BilibiliAnswer, readData, UNAVAILABLE, UNNUMBERED_FAILURE } from './bilibili-request';
+import { steadiestFirst } from './bilibili-streams';
 
 const log = new Logger('BilibiliLiveClient');
 /** What the older path for a stream's address answers for some rooms. */
@@ -37,7 +38,8 @@ export interface BilibiliLiveRoomDetails {
 }
 
 export interface BilibiliLiveStream {
-  readonly url: string;
+  /** On one server after the other, the steadiest first: some refuse while others play. */
+  readonly urls: readonly string[];
   /** Must go with every request for the stream. */
   readonly headers: RequestHeaders;
 }
@@ -140,10 +142,10 @@ export class BilibiliLiveClient {
   /** An endless stream: FLV, or HLS for a room that has none. */
   async getRadioStream(roomNumber: string): Promise<BilibiliLiveStream> {
     const { room_id } = await this.#identify(roomNumber);
-    const [url] = await this.#fetchStreamUrls(room_id);
-    if (!url) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
+    const urls = steadiestFirst(await this.#fetchStreamUrls(room_id));
+    if (urls.length === 0) throw new BilibiliApiException(UNAVAILABLE, 'No stream URL available');
     return {
-      url,
+      urls,
       headers: { ...SourceHttpPolicy.mediaHeaders('bilibili'), Referer: `${BILIBILI_LIVE_SITE}/` },
     };
   }

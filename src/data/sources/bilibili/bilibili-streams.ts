@@ -137,7 +137,7 @@ function isPreview({ timelength, durl }: v.InferOutput<typeof muxedSchema>, part
 }
 
 /** Machines of other viewers come last: they stall, and some networks can't reach them. */
-function steadiestFirst(urls: readonly string[]): readonly string[] {
+export function steadiestFirst(urls: readonly string[]): readonly string[] {
   const isViewer = (url: string) => /^https?:\/\/[^/]*\.(?:mcdn\.bilivideo\.\w+|szbdyd\.com)[:/]/.test(url);
   return urls.toSorted((a, b) => Number(isViewer(a)) - Number(isViewer(b)));
 }
