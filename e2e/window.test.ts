@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
@@ -124,14 +123,23 @@ it('ends on a signal and leaves no process behind', async () => {
   expect(processesWith(folder)).toEqual([]);
 });
 
-it.runIf(process.platform === 'linux')('ends on a signal also while it waits for the keyring', async () => {
+it.runIf(process.platform === 'linux').each([
+  ['at once', 0],
+  ['after it has refused once', 1],
+])('ends on a signal also while it waits for a keyring that hangs %s', async (_, refusals) => {
   const socket = join(folder, 'silent');
-  const keyring = createSilentServer().listen(socket);
+  let connections = 0;
+  const keyring = createSilentServer((connection) => {
+    connections += 1;
+    if (connections <= refusals) connection.destroy();
+  }).listen(socket);
   const qor = start(['--no-window'], { DBUS_SESSION_BUS_ADDRESS: `unix:path=${socket}` });
   const { host } = await connectAsPage(await printedAddress(qor));
-  const asked = once(keyring, 'connection');
-  host.secrets.write('login', 'abc').catch(() => {});
-  await asked;
+  host.secrets
+    .write('login', 'abc')
+    .then(() => host.secrets.read('login'))
+    .catch(() => {});
+  await expect.poll(() => connections).toBe(refusals + 1);
   qor.process.kill('SIGTERM');
   expect(await qor.ended).toBe(0);
   expect(processesWith(folder)).toEqual([]);

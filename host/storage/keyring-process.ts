@@ -3,6 +3,8 @@ export interface KeyringRequest {
   readonly account: string;
   /** To be stored; without it, the stored one is asked for. */
   readonly password?: string;
+  /** Fails where a prompt would have to unlock the keyring. */
+  readonly isQuiet?: boolean;
 }
 
 export type KeyringAnswer =
@@ -21,8 +23,10 @@ process.once('message', async (request: KeyringRequest) => {
   process.send?.(answer);
 });
 
-async function ask({ service, account, password }: KeyringRequest): Promise<string | null> {
-  const { AsyncEntry } = await import('@napi-rs/keyring');
+async function ask({ service, account, password, isQuiet }: KeyringRequest): Promise<string | null> {
+  const { AsyncEntry, findCredentialsAsync } = await import('@napi-rs/keyring');
+  // A search shows no prompt, and fails while the keyring is locked. That of Windows never is.
+  if (isQuiet && process.platform === 'linux') await findCredentialsAsync(service);
   // Without a Secret Service, Linux would offer the kernel's keyring, which forgets everything at a restart.
   const entry = new AsyncEntry(service, account, { linux: { store: 'secret-service' } });
   if (password === undefined) return entry.getPassword();

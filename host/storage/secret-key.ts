@@ -31,10 +31,12 @@ export class SystemKeyring implements KeyStore {
     this.#account = account;
   }
 
+  /** Shows one prompt: nobody who has closed it wants it again at each request. */
   async read(): Promise<Buffer | null> {
-    if (this.#failure && (await isLocked())) throw this.#failure;
+    // macOS shows one at every look, so its first answer holds until the next start.
+    if (this.#failure && process.platform === 'darwin') throw this.#failure;
     try {
-      const stored = await this.#ask();
+      const stored = await this.#ask({ isQuiet: this.#failure !== null });
       return stored ? Buffer.from(stored, 'base64') : null;
     } catch (error) {
       this.#failure = error;
@@ -43,7 +45,7 @@ export class SystemKeyring implements KeyStore {
   }
 
   async write(key: Buffer): Promise<void> {
-    await this.#ask(key.toString('base64'));
+    await this.#ask({ password: key.toString('base64') });
   }
 
   /** Waits no longer for who has not answered the prompt. */
@@ -51,9 +53,8 @@ export class SystemKeyring implements KeyStore {
     this.#closing.abort();
   }
 
-  /** For the key, or to store one. */
-  #ask(password?: string): Promise<string | null> {
-    const request: KeyringRequest = { service: SERVICE, account: this.#account, ...(password && { password }) };
+  #ask(wish: Pick<KeyringRequest, 'password' | 'isQuiet'>): Promise<string | null> {
+    const request: KeyringRequest = { service: SERVICE, account: this.#account, ...wish };
     const child = fork(fileURLToPath(this.#processFile), { signal: this.#closing.signal });
     return new Promise((resolve, reject) => {
       child.once('message', (answer: KeyringAnswer) => {
@@ -66,17 +67,6 @@ export class SystemKeyring implements KeyStore {
       child.send(request);
     });
   }
-}
-
-/** Looks without a prompt, which nobody who has closed it wants again at each request. */
-async function isLocked(): Promise<boolean> {
-  // macOS shows one at every look, so its first answer holds until the next start. Windows has none.
-  if (process.platform !== 'linux') return process.platform === 'darwin';
-  const { findCredentialsAsync } = await import('@napi-rs/keyring');
-  return findCredentialsAsync(SERVICE).then(
-    () => false,
-    () => true,
-  );
 }
 
 /** An owner-only file, for as long as there is no open keyring. */

@@ -16,10 +16,13 @@ afterEach(() => rm(folder, { recursive: true }));
 /** Holds a key or is to get one; "locked" fails as the system's does. */
 class Keyring implements KeyStore {
   isLocked = false;
+  /** An open prompt, which holds everything back. */
+  prompt: Promise<void> = Promise.resolve();
 
   constructor(public key: Buffer | null = Buffer.alloc(32, 1)) {}
 
   async read() {
+    await this.prompt;
     if (this.isLocked) throw Object.assign(new Error('The prompt was dismissed'), { code: 'NoStorageAccess' });
     return this.key;
   }
@@ -44,6 +47,21 @@ it('keeps values through a restart, in the clear nowhere', async () => {
   ]);
   expect(await readFile(join(folder, 'secrets.json'), 'utf8')).not.toMatch(/SESSDATA|sk-1/);
   if (process.platform !== 'win32') expect((await stat(join(folder, 'secrets.json'))).mode & 0o077).toBe(0);
+});
+
+it('deletes while the keyring shows its prompt, and nothing that waits for the key brings it back', async () => {
+  await open().write('login', 'old');
+  const keyring = new Keyring();
+  let answerPrompt = () => {};
+  keyring.prompt = new Promise((resolve) => (answerPrompt = resolve));
+  const secrets = open(keyring);
+  const waiting = [secrets.read('login'), secrets.write('login', 'renewed'), secrets.write('other', 'before')];
+  await Promise.all([secrets.delete('login'), secrets.delete('other')]);
+  expect(await readFile(join(folder, 'secrets.json'), 'utf8')).toBe('{}');
+  waiting.push(secrets.write('other', 'after'));
+  answerPrompt();
+  expect(await Promise.all(waiting)).toEqual([null, undefined, undefined, undefined]);
+  expect([await open().read('login'), await open().read('other')]).toEqual([null, 'after']);
 });
 
 it('never takes a store that cannot be read for an empty one', async () => {

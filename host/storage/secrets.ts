@@ -18,14 +18,20 @@ interface Keys {
   readonly ofFile: Buffer | null;
 }
 
+type StoredSecrets = Readonly<Record<string, string>>;
+
 /** Each value is encrypted by itself, bound to its name, in one owner-only file. */
 export class HostSecrets extends RpcTarget implements Secrets {
   readonly #path: string;
   readonly #keyring: KeyringKey;
   readonly #keyFile: KeyFile;
   readonly #warn: Warn;
-  /** Changes happen one after the other, for each writes the whole file. */
-  #last: Promise<unknown> = Promise.resolve();
+  /** Who needs the key waits for its turn, which may take as long as a prompt of the keyring stays open. */
+  #lastUse: Promise<unknown> = Promise.resolve();
+  /** Changes happen one after the other, for each writes the whole file. None waits for a prompt. */
+  #lastChange: Promise<unknown> = Promise.resolve();
+  /** By name. What waits for the key to be stored is not wanted after a deletion. */
+  readonly #deletionCounts = new Map<string, number>();
 
   constructor(folder: string, keyring: KeyStore, warn: Warn) {
     super();
@@ -36,10 +42,13 @@ export class HostSecrets extends RpcTarget implements Secrets {
   }
 
   read(name: string): Promise<string | null> {
-    return this.#run('read', async () => {
+    return this.#inTurn('read', async () => {
+      if ((await this.#load())[name] === undefined) return null;
+      const keys = await this.#findKeys();
+      // The keyring's prompt leaves time to delete it.
+      await this.#lastChange;
       const stored = (await this.#load())[name];
       if (stored === undefined) return null;
-      const keys = await this.#findKeys();
       const value = decryptWithAny(keys, name, stored);
       await this.#moveToKeyring(keys, { toStore: false });
       return value;
@@ -47,28 +56,42 @@ export class HostSecrets extends RpcTarget implements Secrets {
   }
 
   write(name: string, value: string): Promise<void> {
-    return this.#run('write', async () => {
+    const deletionCount = this.#deletionCounts.get(name);
+    return this.#inTurn('write', async () => {
       const keys = await this.#findKeys();
       const key = keys.ofKeyring ?? keys.ofFile ?? (await this.#makeKey(keys));
       const stored = encrypt(key, name, value);
-      await this.#save({ ...(await this.#loadToChange()), [name]: stored });
+      await this.#change((secrets) =>
+        deletionCount === this.#deletionCounts.get(name) ? { ...secrets, [name]: stored } : secrets,
+      );
       await this.#moveToKeyring(keys, { toStore: true });
     });
   }
 
+  /** Needs no key. */
   delete(name: string): Promise<void> {
-    return this.#run('delete', async () => {
-      const { [name]: deleted, ...others } = await this.#loadToChange();
-      if (deleted !== undefined) await this.#save(others);
+    this.#deletionCounts.set(name, (this.#deletionCounts.get(name) ?? 0) + 1);
+    const deletion = this.#change((secrets) => {
+      const { [name]: deleted, ...others } = secrets;
+      return deleted === undefined ? secrets : others;
     });
+    return naming('delete', deletion);
   }
 
-  #run<T>(operation: SecureStorageFailure['operation'], action: () => Promise<T>): Promise<T> {
-    const result = this.#last.then(action).catch((error: unknown) => {
-      throw unavailable(operation, error);
-    });
-    this.#last = result.catch(() => {});
+  #inTurn<T>(operation: SecureStorageFailure['operation'], action: () => Promise<T>): Promise<T> {
+    const result = naming(operation, this.#lastUse.then(action));
+    this.#lastUse = result.catch(() => {});
     return result;
+  }
+
+  #change(edit: (secrets: StoredSecrets) => StoredSecrets): Promise<void> {
+    const change = this.#lastChange.then(async () => {
+      const secrets = await this.#loadToChange();
+      const changed = edit(secrets);
+      if (changed !== secrets) await writeWhole(this.#path, JSON.stringify(changed));
+    });
+    this.#lastChange = change.catch(() => {});
+    return change;
   }
 
   async #findKeys(): Promise<Keys> {
@@ -90,18 +113,20 @@ export class HostSecrets extends RpcTarget implements Secrets {
     try {
       const key = ofKeyring ?? (await this.#keyring.make(reason));
       if (!key) return;
-      const moved = Object.entries(await this.#load()).map(([name, stored]) => {
-        const value = decrypt(ofFile, name, stored);
-        return [name, value === null ? stored : encrypt(key, name, value)];
+      await this.#change((secrets) => {
+        const moved = Object.entries(secrets).map(([name, stored]) => {
+          const value = decrypt(ofFile, name, stored);
+          return [name, value === null ? stored : encrypt(key, name, value)];
+        });
+        return Object.fromEntries(moved);
       });
-      await this.#save(Object.fromEntries(moved));
       await this.#keyFile.delete();
     } catch (error) {
       this.#warn(`The key of the stored logins stays in its file: ${error}`);
     }
   }
 
-  async #load(): Promise<Record<string, string>> {
+  async #load(): Promise<StoredSecrets> {
     let text: string;
     try {
       text = await readFile(this.#path, 'utf8');
@@ -111,11 +136,11 @@ export class HostSecrets extends RpcTarget implements Secrets {
     }
     const secrets: unknown = JSON.parse(text);
     if (typeof secrets !== 'object' || !secrets || Array.isArray(secrets)) throw new SyntaxError('No secrets by name');
-    return secrets as Record<string, string>;
+    return secrets as StoredSecrets;
   }
 
   /** A damaged file is set aside, or nobody could ever log in again. */
-  async #loadToChange(): Promise<Record<string, string>> {
+  async #loadToChange(): Promise<StoredSecrets> {
     try {
       return await this.#load();
     } catch (error) {
@@ -124,10 +149,6 @@ export class HostSecrets extends RpcTarget implements Secrets {
       this.#warn(`The stored logins were damaged and are set aside as ${aside}`);
       return {};
     }
-  }
-
-  #save(secrets: Record<string, string>): Promise<void> {
-    return writeWhole(this.#path, JSON.stringify(secrets));
   }
 }
 
@@ -157,6 +178,12 @@ function decrypt(key: Buffer, name: string, stored: string): string | null {
   } catch {
     return null;
   }
+}
+
+function naming<T>(operation: SecureStorageFailure['operation'], action: Promise<T>): Promise<T> {
+  return action.catch((error: unknown) => {
+    throw unavailable(operation, error);
+  });
 }
 
 /** Never holds the cause's own text, which might quote the file. */

@@ -26,17 +26,27 @@ it('goes without the login while the keyring is locked, and with it afterwards',
   expect(await netease.getAuthCookieString()).toBe('MUSIC_U=a; os=pc; deviceId=qor');
 });
 
-it('does not let a slow read bring back what a logout has removed', async () => {
-  const { secrets, netease } = await openTestAccounts();
+it('logs out while the keyring shows its prompt, and nothing that waited for it brings the login back', async () => {
+  const { container, secrets, netease } = await openTestAccounts();
+  await container.read(accountRepositoryProvider).upsert('netease', { isLoggedIn: true });
+  secrets.entries.set(NETEASE, '{"musicU":"a"}');
   let answer = (_entry: string) => {};
   const read = vi.spyOn(secrets, 'read').mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const early = netease.getAuthCookieString();
+  const login = netease.loginWithCookiesAndValidate({ musicU: 'member', csrf: '', userId: null });
   await vi.waitUntil(() => read.mock.calls.length > 0);
-  const logout = netease.logout();
-  await netease.isLoggedIn();
+  await vi.waitUntil(() => netease.revision > 0);
+
+  await netease.logout();
+  expect([secrets.entries.size, await netease.isLoggedIn()]).toEqual([0, false]);
   answer('{"musicU":"a"}');
-  await Promise.all([early, logout]);
-  expect(await netease.getAuthCookieString()).toBeNull();
+  expect(await early).toBeNull();
+  await login;
+  expect([secrets.entries.size, await netease.isLoggedIn(), await netease.getAuthCookieString()]).toEqual([
+    0,
+    false,
+    null,
+  ]);
 });
 
 it('gives each service its own headers: to imports that ask, and to playback where the settings allow', async () => {

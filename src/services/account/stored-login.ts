@@ -38,7 +38,8 @@ export interface LoginStores {
 
 /**
  * The credentials of one service among the secrets, and the account's record, which mirrors the login and never holds
- * a credential. Reads and changes take turns, so that a slow read can't bring back what a logout has removed.
+ * a credential. Reads and changes take turns, but for a logout: it waits for no prompt of the keyring, and nothing that
+ * does brings back what it has removed.
  */
 export class StoredLogin<Credentials> {
   readonly #format: CredentialsFormat<Credentials>;
@@ -46,6 +47,8 @@ export class StoredLogin<Credentials> {
   readonly #log: Logger;
   #cached: Credentials | null = null;
   #revision = 0;
+  /** Grows with every logout. */
+  #era = 0;
   #lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(format: CredentialsFormat<Credentials>, stores: LoginStores, log: Logger) {
@@ -74,7 +77,10 @@ export class StoredLogin<Credentials> {
   /** Null when none are stored. Fails while the secrets can't be read. */
   load(): Promise<Credentials | null> {
     return this.#inTurn(async () => {
-      this.#cached ??= await this.#read();
+      if (this.#cached) return this.#cached;
+      const era = this.#era;
+      const credentials = await this.#read();
+      if (era === this.#era) this.#cached = credentials;
       return this.#cached;
     });
   }
@@ -92,8 +98,7 @@ export class StoredLogin<Credentials> {
 
   /** With a new record, for the name, picture and membership in the old one may be another person's. */
   begin(credentials: Credentials, user: AccountUpdate = {}): Promise<void> {
-    return this.#change(async () => {
-      await this.#write(credentials);
+    return this.#store(credentials, async () => {
       const { platform } = this;
       const now = this.#stores.clock.now();
       const account = new Account({ ...user, platform, isLoggedIn: true, loginAt: now, lastRefreshed: now });
@@ -103,7 +108,7 @@ export class StoredLogin<Credentials> {
 
   /** Other credentials for the same login. */
   renew(credentials: Credentials): Promise<void> {
-    return this.#change(() => this.#write(credentials));
+    return this.#store(credentials);
   }
 
   describe(user: AccountUpdate): Promise<void> {
@@ -116,7 +121,9 @@ export class StoredLogin<Credentials> {
   }
 
   async end(): Promise<void> {
-    await this.#change(() => this.#remove());
+    this.#revision += 1;
+    this.#era += 1;
+    await this.#remove();
     this.#log.info(`${this.serviceName} logged out`);
   }
 
@@ -135,21 +142,23 @@ export class StoredLogin<Credentials> {
     return null;
   }
 
-  async #write(credentials: Credentials): Promise<void> {
-    const entry = { ...credentials, savedAt: formatLocalTime(this.#stores.clock.now()) };
-    await this.#stores.secrets.write(this.#key, JSON.stringify(entry));
-    this.#cached = credentials;
+  async #store(credentials: Credentials, onStored = async () => {}): Promise<void> {
+    this.#revision += 1;
+    const era = this.#era;
+    await this.#inTurn(async () => {
+      if (era !== this.#era) return;
+      const entry = { ...credentials, savedAt: formatLocalTime(this.#stores.clock.now()) };
+      await this.#stores.secrets.write(this.#key, JSON.stringify(entry));
+      if (era !== this.#era) return;
+      this.#cached = credentials;
+      await onStored();
+    });
   }
 
   async #remove(): Promise<void> {
     await this.#stores.secrets.delete(this.#key);
     this.#cached = null;
     await this.describe({ isLoggedIn: false });
-  }
-
-  #change(change: () => Promise<void>): Promise<void> {
-    this.#revision += 1;
-    return this.#inTurn(change);
   }
 
   #inTurn<T>(action: () => Promise<T>): Promise<T> {
