@@ -58,6 +58,27 @@ it('imports a Spotify list with its corrections, a Bilibili folder that stays in
   await button('默认收藏夹 5 tracks').waitFor();
 });
 
+it('says how much of a long YouTube playlist came, and gets the rest once YouTube tells its version', async ({
+  qor,
+}) => {
+  const { control } = qor.standIn;
+  Object.assign(control, { oldestYoutubeVersion: '2.20261201', fail: { '/sw.js': 503 } });
+  const videoIds = Array.from({ length: 45 }, (_, index) => `qor-tk${10 + index}-01`);
+  const playlist = { id: 'PLlong', title: 'Long Way', description: '', owner: 'YouTube', isPrivate: false, videoIds };
+  control.playlists.youtube.push(playlist);
+  const page = await qor.open();
+  await goTo(page, 'Library');
+  await page.getByRole('button', { name: 'Import Playlist' }).first().click();
+  await page.getByLabel('URL').fill('https://www.youtube.com/playlist?list=PLlong');
+  await page.keyboard.press('Enter');
+  await qor.toasts.waitFor('Only 40 of 45 songs came from the service');
+
+  control.fail = {};
+  await page.getByRole('button', { name: 'Long Way 40 tracks' }).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: 'Refresh Playlist' }).click();
+  await page.getByRole('button', { name: 'Long Way 45 tracks' }).waitFor();
+});
+
 it('tells songs that could not be searched from those without a match, and searches for them again', async ({
   qor,
 }) => {

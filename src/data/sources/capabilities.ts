@@ -56,6 +56,8 @@ export interface PlaylistParseResult {
   readonly tracks: readonly Track[];
   /** All that the service lists, in its order, also what is gone there and therefore lacks a track. */
   readonly listedIds: readonly string[];
+  /** How many the service says that it lists, where it does. */
+  readonly statedCount?: number | null;
   /** The list was read to its end. Only then does what it lacks leave a copy of it. */
   readonly isWhole: boolean;
   readonly ownerName?: string | null;

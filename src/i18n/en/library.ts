@@ -174,6 +174,7 @@ export const library: Texts['library'] = {
     error: 'Error',
     importSuccess: ({ n }) => `Import successful! Added ${n} songs`,
     skipped: ({ n }) => `Skipped ${n}`,
+    notAllCame: ({ n, total }) => `Only ${n} of ${total} songs came from the service`,
     importFailed: 'Import failed',
   },
   importPreview: {

@@ -173,6 +173,7 @@ export const library = {
     error: '出错',
     importSuccess: ({ n }: Values<'n'>) => `导入成功！添加了 ${n} 首歌曲`,
     skipped: ({ n }: Values<'n'>) => `跳过 ${n} 首`,
+    notAllCame: ({ n, total }: Values<'n' | 'total'>) => `服务只提供了 ${total} 首歌曲中的 ${n} 首`,
     importFailed: '导入失败',
   },
   importPreview: {

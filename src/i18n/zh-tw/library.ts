@@ -172,6 +172,7 @@ export const library: Texts['library'] = {
     error: '出錯',
     importSuccess: ({ n }) => `匯入成功！添加了 ${n} 首歌曲`,
     skipped: ({ n }) => `跳過 ${n} 首`,
+    notAllCame: ({ n, total }) => `服務只提供了 ${total} 首歌曲中的 ${n} 首`,
     importFailed: '匯入失敗',
   },
   importPreview: {

@@ -13,6 +13,8 @@ export interface Playlist {
   readonly videos: readonly VideoSummary[];
   /** Of all entries, also of those of which nothing else is left. */
   readonly listedIds: readonly string[];
+  /** How many entries the site says that there are; null when it doesn't. */
+  readonly videoCount: number | null;
   /** False when a page that the site had announced is missing, or when it lists less than it states. */
   readonly isWhole: boolean;
 }
@@ -34,6 +36,7 @@ export class PlaylistClient {
   async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed'): Promise<Playlist> {
     const params = unavailable === 'listed' && { params: WITH_UNAVAILABLE_VIDEOS };
     const answer = await this.#api.call('browse', { browseId: `VL${playlistId}`, ...params });
+    const videoCount = readVideoCount(answer);
     const title = textAt(answer, 'metadata', 'playlistMetadataRenderer', 'title');
     if (title === null) throw new PlaylistUnavailableException(playlistId);
     // The site puts what it tells about the playlist beside the list or above it.
@@ -44,7 +47,8 @@ export class PlaylistClient {
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
       author: textAt(owner, 'title') ?? textAt(byline),
       channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
-      ...(await this.#allVideos(answer)),
+      videoCount,
+      ...(await this.#allVideos(readPlaylistItems(answer), videoCount ?? 0)),
     };
   }
 
@@ -57,17 +61,19 @@ export class PlaylistClient {
     return { title, videos: readVideoSummaries(listAt(playlist, 'contents')) };
   }
 
-  async #allVideos(firstPage: unknown): Promise<Pick<Playlist, 'videos' | 'listedIds' | 'isWhole'>> {
-    const videoCount = readVideoCount(firstPage) ?? 0;
+  async #allVideos(
+    firstPage: readonly unknown[],
+    leastCount: number,
+  ): Promise<Pick<Playlist, 'videos' | 'listedIds' | 'isWhole'>> {
     const videos: VideoSummary[] = [];
     const listedIds: string[] = [];
-    let items = readPlaylistItems(firstPage);
+    let items = firstPage;
     for (;;) {
       videos.push(...readVideoSummaries(items));
       listedIds.push(...items.flatMap((item) => readVideoId(item) ?? []));
       const token = readContinuationToken(items);
       if (token === null) {
-        return { videos, listedIds, isWhole: !items.some(isContinuation) && listedIds.length >= videoCount };
+        return { videos, listedIds, isWhole: !items.some(isContinuation) && listedIds.length >= leastCount };
       }
       items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
       if (items.length === 0) return { videos, listedIds, isWhole: false };

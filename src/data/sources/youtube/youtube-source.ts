@@ -101,10 +101,10 @@ export class YouTubeSource
       if (!id) throw playlistUnavailable();
       await this.#webClient.update();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
-      const { title, description, author, channelId, videos, listedIds, isWhole } = await harvest.playlists.get(id);
+      const { author, channelId, videos, videoCount, ...playlist } = await harvest.playlists.get(id);
       const tracks = playlistTracks(videos);
       if (tracks.length === 0) throw playlistUnavailable();
-      return { title, description, tracks, listedIds, isWhole, ownerName: author, ownerUserId: channelId };
+      return { ...playlist, tracks, statedCount: videoCount, ownerName: author, ownerUserId: channelId };
     });
   }
 

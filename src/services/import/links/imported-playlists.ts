@@ -33,6 +33,8 @@ export interface ImportResult {
   /** Tracks that the playlist had already. */
   readonly skippedCount: number;
   readonly removedCount: number;
+  /** When an import got less than the service says that there is. */
+  readonly shortfall?: Readonly<Record<'n' | 'total', number>>;
 }
 
 export function withoutChanges(playlist: Playlist): ImportResult {
@@ -83,11 +85,14 @@ export class ImportedPlaylists {
       if (!playlist.hasCustomCover) playlist.coverUrl = coverUrl;
     });
     const addedCount = added + repairedCount;
+    const { tracks, listedIds, statedCount } = remote;
+    const isShort = statedCount && statedCount > listedIds.length;
     return {
       playlist: await this.get(id),
       addedCount,
-      skippedCount: remote.tracks.length - addedCount,
+      skippedCount: tracks.length - addedCount,
       removedCount: 0,
+      ...(isShort && { shortfall: { n: tracks.length, total: statedCount } }),
     };
   }
 

@@ -42,13 +42,15 @@ export function useImport(dialog: OpenDialog<never>) {
       const result = await container.read(linkImport.notifier).importFromUrl(link, useAuth, { customName });
       if (!result || !isOpen.current) return;
       dialog.close();
-      const { importSuccess, skipped } = t.library.importPlaylist;
+      const toasts = container.read(toastServiceProvider);
+      const { importSuccess, skipped, notAllCame } = t.library.importPlaylist;
+      if (result.shortfall) return toasts.showWarning(notAllCame(result.shortfall));
       const skippedPart = result.skippedCount > 0 ? `, ${skipped({ n: result.skippedCount })}` : '';
       // A Mix gets its songs when it is opened.
       const message = result.playlist.isMix
         ? t.library.createPlaylist.playlistCreated
         : importSuccess({ n: result.addedCount }) + skippedPart;
-      container.read(toastServiceProvider).showSuccess(message);
+      toasts.showSuccess(message);
     } catch (failure) {
       fail(userMessageFor(failure));
     }

@@ -73,9 +73,11 @@ function ImportChoice({
 
   const importChosen = async () => {
     setProblem(null);
-    const { importedCount: count, emptyNames, hasFailed } = await run(chosen);
+    const { importedCount: count, emptyNames, warnings, hasFailed } = await run(chosen);
+    const toasts = container.read(toastServiceProvider);
+    if (warnings.length > 0) toasts.showWarning(warnings.join(t.remote.platformSeparator));
     if (!hasFailed && emptyNames.length === 0) {
-      if (count > 0) container.read(toastServiceProvider).showSuccess(t.account.importComplete({ count }));
+      if (count > 0 && warnings.length === 0) toasts.showSuccess(t.account.importComplete({ count }));
       return close();
     }
     setSelectedIds([]);

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef, useState } from 'react';
+import { t } from '../../../../i18n/texts';
 import { importPlaylistProvider } from '../../../../providers/import/link-import';
 import { isEmptyOrInaccessible } from '../../../../services/import/import-exception';
 import type { AccountPlaylist } from '../../../../services/library/remote/catalogs/playlist-catalog';
@@ -15,6 +16,8 @@ interface AccountImportOutcome {
   readonly importedCount: number;
   /** The names of those that turned out to be empty or inaccessible. */
   readonly emptyNames: readonly string[];
+  /** Says of which playlists not all songs came. */
+  readonly warnings: readonly string[];
   readonly hasFailed: boolean;
 }
 
@@ -40,18 +43,21 @@ export function useAccountImport(isWanted: boolean) {
   async function run(playlists: readonly AccountPlaylist[]): Promise<AccountImportOutcome> {
     let importedCount = 0;
     const emptyNames: string[] = [];
+    const warnings: string[] = [];
     try {
       for (const [index, { name, url }] of playlists.entries()) {
         if (isCancelled.current) break;
         setStep({ name, number: index + 1, totalCount: playlists.length });
         try {
-          if (await importer.importFromUrl(url, true)) importedCount += 1;
+          const result = await importer.importFromUrl(url, true);
+          if (result) importedCount += 1;
+          if (result?.shortfall) warnings.push(`${name}: ${t.library.importPlaylist.notAllCame(result.shortfall)}`);
         } catch (error) {
-          if (!isEmptyOrInaccessible(error)) return { importedCount, emptyNames, hasFailed: true };
+          if (!isEmptyOrInaccessible(error)) return { importedCount, emptyNames, warnings, hasFailed: true };
           emptyNames.push(name);
         }
       }
-      return { importedCount, emptyNames, hasFailed: false };
+      return { importedCount, emptyNames, warnings, hasFailed: false };
     } finally {
       setStep(null);
     }
