@@ -14,6 +14,8 @@ export class PlayHistory {
   /** Without it, a later part would pass for its video's first. */
   pageNum: number | null = null;
   title: string;
+  /** Of the video, for one part. */
+  parentTitle: string | null = null;
   artist: string | null = null;
   durationMs: number | null = null;
   thumbnailUrl: string | null = null;
@@ -27,14 +29,12 @@ export class PlayHistory {
   }
 
   static fromTrack(track: Track, playedAt: Date): PlayHistory {
-    const { sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl } = track;
-    return new PlayHistory({ sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl, playedAt });
+    return new PlayHistory({ ...shownFields(track), playedAt });
   }
 
   /** An unsaved track that plays the same again. */
   toTrack(): Track {
-    const { sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl } = this;
-    return new Track({ sourceId, sourceType, cid, pageNum, title, artist, durationMs, thumbnailUrl });
+    return new Track(shownFields(this));
   }
 
   get trackKey(): string {
@@ -48,4 +48,9 @@ export class PlayHistory {
   toString(): string {
     return `PlayHistory(title: ${this.title}, artist: ${this.artist}, playedAt: ${this.playedAt.toISOString()})`;
   }
+}
+
+function shownFields(from: Track | PlayHistory) {
+  const { sourceId, sourceType, cid, pageNum, title, parentTitle, artist, durationMs, thumbnailUrl } = from;
+  return { sourceId, sourceType, cid, pageNum, title, parentTitle, artist, durationMs, thumbnailUrl };
 }

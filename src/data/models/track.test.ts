@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { PlayHistory } from './play-history';
 import { PlaylistDownloadInfo } from './playlist-download-info';
 import { SourceIds } from './source-ids';
 import { Track } from './track';
@@ -23,6 +24,16 @@ it.each([
   [36_061_000, '10:01:01'],
 ])('shows a length of %s ms as %s', (durationMs, text) => {
   expect(newTrack({ durationMs }).formattedDuration).toBe(text);
+});
+
+it.each([
+  ['01', 'Three Rooms', '01 · Three Rooms'],
+  ['Three Rooms', 'Three Rooms', 'Three Rooms'],
+  ['Three Rooms', null, 'Three Rooms'],
+])('calls "%s" of the video "%s" "%s" where it stands alone, also in the history', (title, parentTitle, fullTitle) => {
+  const part = newTrack({ title, parentTitle });
+  expect(part.fullTitle).toBe(fullTitle);
+  expect(PlayHistory.fromTrack(part, new Date()).toTrack().fullTitle).toBe(fullTitle);
 });
 
 it('counts an address as expired five minutes early', () => {

@@ -61,6 +61,12 @@ export class Track {
     return TrackKey.formatGroup(this.sourceType, this.sourceId);
   }
 
+  /** For where a part stands alone: it may be called no more than "01". The video comes last, for it may be long. */
+  get fullTitle(): string {
+    const { title, parentTitle } = this;
+    return parentTitle === null || title.includes(parentTitle) ? title : `${title} · ${parentTitle}`;
+  }
+
   get isPartOfMultiPage(): boolean {
     return (this.pageCount ?? 0) > 1;
   }

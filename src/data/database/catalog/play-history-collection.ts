@@ -16,7 +16,7 @@ export const playHistoryCollection = databaseCollection(
       {
         title: t.databaseViewer.mediaInfo,
         entries: {
-          ...showFields(play, 'title', 'artist', 'durationMs', 'formattedDuration'),
+          ...showFields(play, 'title', 'parentTitle', 'artist', 'durationMs', 'formattedDuration'),
           thumbnailUrl: showUrl(play.thumbnailUrl),
         },
       },

@@ -11,6 +11,7 @@ export const playHistorySchema = collectionSchema<PlayHistory>({
     cid: optional(integer),
     pageNum: optional(integer),
     title: text,
+    parentTitle: optional(text),
     artist: optional(text),
     durationMs: optional(integer),
     thumbnailUrl: optional(text),

@@ -69,6 +69,7 @@ const playHistoryBackup = record({
   cid: optional(integer),
   pageNum: optional(integer),
   title: text,
+  parentTitle: optional(text),
   artist: optional(text),
   durationMs: optional(integer),
   thumbnailUrl: optional(text),

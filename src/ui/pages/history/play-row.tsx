@@ -47,7 +47,7 @@ const Play = memo(function Play({ play, actions }: { play: PlayHistory; actions:
       <ContextMenuRegion {...menu} onLongPress={select}>
         <TrackRow
           leading={<TrackThumbnail track={track} isPlaying={isPlaying} />}
-          title={play.title}
+          title={track.fullTitle}
           subtitle={play.artist ?? t.general.unknownArtist}
           facts={
             <>

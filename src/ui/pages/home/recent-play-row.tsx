@@ -14,11 +14,11 @@ export function RecentPlayRow({ plays, cardWidth }: { plays: readonly PlayHistor
       {plays.map((play) => (
         <ContextMenuRegion
           key={play.trackKey}
-          title={play.title}
+          title={play.toTrack().fullTitle}
           actions={() => playHistoryMenu(t)}
           onSelect={(action) => void actions.handle(action, play)}
         >
-          <CaptionedCard caption={play.title} onClick={() => void actions.handle('play', play)}>
+          <CaptionedCard caption={play.toTrack().fullTitle} onClick={() => void actions.handle('play', play)}>
             <RecentPlayCoverImage imageUrl={play.thumbnailUrl} />
           </CaptionedCard>
         </ContextMenuRegion>

@@ -8,7 +8,7 @@ export function TrackLines({ track, isBold = false }: { track: Track; isBold?: b
   return (
     <Box sx={{ flex: 1, display: 'grid', textAlign: 'left' }}>
       <Typography noWrap component="span" sx={isBold ? { fontWeight: 600 } : {}}>
-        {track.title}
+        {track.fullTitle}
       </Typography>
       <Typography noWrap component="span" variant="body2" color="textSecondary">
         {track.artist ?? t.general.unknownArtist}

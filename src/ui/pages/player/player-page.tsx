@@ -86,7 +86,7 @@ function TrackInfo() {
           ...atMostLines(2),
         }}
       >
-        {track ? track.title : t.player.noTrackPlaying}
+        {track ? track.fullTitle : t.player.noTrackPlaying}
       </Typography>
       <Typography noWrap color="textSecondary" sx={{ mt: 1 }}>
         {track ? (track.artist ?? t.general.unknownArtist) : t.player.selectTrackToPlay}

@@ -113,7 +113,7 @@ export function QueuedTrack({ track, mark }: Pick<QueueRowProps, 'track' | 'mark
     <span className="queue-row-track" data-mark={mark}>
       <TrackThumbnail track={track} isPlaying={mark === 'playing'} />
       <span className="texts">
-        <span className="title">{track.title}</span>
+        <span className="title">{track.fullTitle}</span>
         <span className="artist">{track.artist ?? t.general.unknownArtist}</span>
       </span>
       {track.durationMs !== null && <span className="time">{formatDuration(track.durationMs)}</span>}

@@ -121,7 +121,7 @@ function TracksSummary({ tracks }: { tracks: readonly Track[] }) {
   return (
     <ChoiceSummary
       leading={<TrackThumbnail track={first} size={40} borderRadius={RADIUS.md} />}
-      title={isSingle ? first.title : t.library.trackCountSongs({ n: tracks.length })}
+      title={isSingle ? first.fullTitle : t.library.trackCountSongs({ n: tracks.length })}
       subtitle={isSingle ? (first.artist ?? t.general.unknownArtist) : (first.parentTitle ?? first.title)}
     />
   );

@@ -105,7 +105,7 @@ function NextTrack() {
         <TrackThumbnail track={track} size={56} borderRadius={RADIUS.md} />
         <Box sx={{ minWidth: 0 }}>
           <Typography variant="body2" noWrap sx={{ fontWeight: 500 }}>
-            {track.title}
+            {track.fullTitle}
           </Typography>
           <Typography variant="caption" component="p" color="textSecondary" noWrap sx={{ mt: 0.5 }}>
             {track.artist ?? t.player.unknownAuthor}

@@ -41,7 +41,7 @@ function PlayingTrack() {
   const track = useWatch(currentTrackProvider);
   if (!track) return null;
   return (
-    <PlayerBarTitle path="/player" title={track.title} subtitle={track.artist}>
+    <PlayerBarTitle path="/player" title={track.fullTitle} subtitle={track.artist}>
       <TrackThumbnail track={track} borderRadius={RADIUS.md} />
     </PlayerBarTitle>
   );

@@ -125,5 +125,5 @@ function TracksSummary({ tracks }: { tracks: readonly Track[] }) {
     return <ChoiceSummary leading={icon} title={`${tracks.length} ${t.remote.tracksCount}`} />;
   }
   const thumbnail = <TrackThumbnail track={track} size={40} borderRadius={RADIUS.md} />;
-  return <ChoiceSummary leading={thumbnail} title={track.title} subtitle={track.artist} />;
+  return <ChoiceSummary leading={thumbnail} title={track.fullTitle} subtitle={track.artist} />;
 }

@@ -44,7 +44,7 @@ export function GroupRow<Id extends string>({
   return (
     <TrackRow
       leading={<TrackThumbnail track={firstTrack} isPlaying={isPlaying} />}
-      title={hasMultipleParts ? group.title : firstTrack.title}
+      title={group.title}
       badge={
         <>
           {firstTrack.isVip && <VipBadge />}

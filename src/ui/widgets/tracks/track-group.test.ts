@@ -21,7 +21,7 @@ it('gathers the parts of each video in their order, the videos where they first 
   ]);
   expect(groups.map(({ title, tracks }) => [title, ...tracks.map(({ pageNum }) => pageNum)])).toEqual([
     ['A', null, 1, 3],
-    ['B', null],
-    ['B', null],
+    ['Pnull · B', null],
+    ['Pnull · B', null],
   ]);
 });

@@ -4,6 +4,7 @@ import type { Track } from '../../../data/models/track';
 export interface TrackGroup {
   /** `Track.groupKey` of each of them. */
   readonly groupKey: string;
+  /** Of the video, and of its part where that stands alone. */
   readonly title: string;
   readonly tracks: readonly Track[];
   readonly firstTrack: Track;
@@ -22,12 +23,13 @@ export function groupTracks(tracks: readonly Track[]): TrackGroup[] {
   return [...groups].map(([groupKey, parts]) => {
     parts.sort((a, b) => (a.pageNum ?? 0) - (b.pageNum ?? 0));
     const [firstTrack] = parts;
+    const hasMultipleParts = parts.length > 1;
     return {
       groupKey,
-      title: firstTrack.parentTitle ?? firstTrack.title,
+      title: hasMultipleParts ? (firstTrack.parentTitle ?? firstTrack.title) : firstTrack.fullTitle,
       tracks: parts,
       firstTrack,
-      hasMultipleParts: parts.length > 1,
+      hasMultipleParts,
       partCount: parts.length,
     };
   });

@@ -99,7 +99,7 @@ function TrackHeader({ track, isBusy, onRemove }: { track: Track; isBusy: boolea
       <TrackThumbnail track={track} />
       <Box sx={{ flex: 1, minWidth: 0 }}>
         <Typography variant="body2" sx={{ fontWeight: 700, ...atMostLines(2) }}>
-          {track.title}
+          {track.fullTitle}
         </Typography>
         <Typography variant="caption" component="p" color="textSecondary" noWrap>
           {track.artist}
