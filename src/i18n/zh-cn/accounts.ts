@@ -81,6 +81,7 @@ export const remote = {
   skippedNotLoggedIn: ({ platforms }: Values<'platforms'>) => `已跳过未登录的 ${platforms}`,
   noPlaylists: '还没有播放清单',
   noPlaylistsHint: '使用上方按钮新建',
+  notFullyRead: '未能读取全部内容',
   confirm: '确认',
   addToCount: ({ count }: Values<'count'>) => `添加到 ${count} 个`,
   tracksCount: '首歌曲',

@@ -81,6 +81,7 @@ export const remote: Texts['remote'] = {
   skippedNotLoggedIn: ({ platforms }) => `已跳過未登錄的 ${platforms}`,
   noPlaylists: '還沒有播放清單',
   noPlaylistsHint: '使用上方按鈕新建',
+  notFullyRead: '未能讀取全部內容',
   confirm: '確認',
   addToCount: ({ count }) => `添加到 ${count} 個`,
   tracksCount: '首歌曲',

@@ -155,6 +155,21 @@ it.each(everyService)('puts a copy right that still has what %s lost long ago', 
   expect(await storedTracks(playlist.id)).toEqual(tracks.slice(1));
 });
 
+it('neither takes a song for missing nor reports it as removed when YouTube did not list it', async () => {
+  const { controller, track, playlistId, marksFor, importCopy, standIn } = await open('youtube');
+  const { playlist, tracks } = await importCopy();
+  const remote = standIn.control.playlists.youtube.find(({ id }) => id === playlistId) ?? expect.unreachable();
+  const others = Array.from({ length: 45 }, (_, index) => `other-${index}`);
+  remote.videoIds = [...others, track(0).sourceId];
+  standIn.control.oldestYoutubeVersion = '3';
+
+  const marks = await marksFor([track(0)]);
+  expect([markOf(marks, playlistId), marks.unsure]).toEqual(['some', new Set([playlistId])]);
+  const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks.slice(0, 1));
+  expect(result.confirmedRemoved.size).toBe(1);
+  expect(remote.videoIds).toEqual(others);
+});
+
 it('does not refresh a playlist that it has emptied, which YouTube would refuse', async () => {
   const { controller, importCopy, container, remoteCount } = await open('youtube');
   const { playlist, tracks } = await importCopy();

@@ -186,7 +186,7 @@ describe('the playlists of YouTube', () => {
   it.each([
     [{ status: 500 }, { status: 500 }],
     [{ body: { responseContext: {} } }, { message: 'Failed to fetch playlist' }],
-  ])('do not take a walk that broke off with %j for a missing video, but where they only mark', async (end, error) => {
+  ])('do not take a walk that broke off with %j for a missing video', async (end, error) => {
     const { youtubeLists, control, id } = await openLongPlaylist();
     const failSecondPage = () => {
       control.fail = { [BROWSE]: { times: 1 }, 'www.youtube.com': end };
@@ -194,9 +194,17 @@ describe('the playlists of YouTube', () => {
     failSecondPage();
     await expect(youtubeLists.findEntry(id, wanted)).rejects.toMatchObject(error);
     failSecondPage();
-    expect(await youtubeLists.checkVideoInPlaylist(id, wanted)).toBe(false);
-    failSecondPage();
-    expect(await youtubeLists.getVideoIdsInPlaylist(id, new Set(['other-3', wanted]))).toEqual(new Set(['other-3']));
+    const held = await youtubeLists.getVideoIdsInPlaylist(id, new Set(['other-3', wanted]));
+    expect(held).toEqual({ found: new Set(['other-3']), mayHoldMore: true });
+  });
+
+  it('give up a video that the site holds but does not list', async () => {
+    const { youtubeLists, control, id, playlist } = await openLongPlaylist();
+    control.oldestYoutubeVersion = '3';
+    const held = await youtubeLists.getVideoIdsInPlaylist(id, new Set([wanted]));
+    expect(held).toEqual({ found: new Set(), mayHoldMore: true });
+    await youtubeLists.removeFromPlaylist(id, (await youtubeLists.findEntry(id, wanted)) ?? expect.unreachable());
+    expect(playlist.videoIds).toHaveLength(45);
   });
 
   it('are those of the channel that the person chose at the login', async () => {

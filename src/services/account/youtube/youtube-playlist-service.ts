@@ -9,11 +9,12 @@ import type { Http } from '../../../platform/http';
 import {
   at,
   findRenderer,
+  isContinuation,
   numberAt,
   readContinuationToken,
   textAt,
 } from '../../../youtube_harvest/common/answer-reader';
-import { readPlaylistItems } from '../../../youtube_harvest/playlists/playlist-page';
+import { readPlaylistItems, readVideoCount } from '../../../youtube_harvest/playlists/playlist-page';
 import {
   clientContext,
   WITH_UNAVAILABLE_VIDEOS,
@@ -38,6 +39,16 @@ export interface PlaylistEntry {
   readonly setVideoId: string | null;
 }
 
+/** Those of some videos that a playlist was found to hold. */
+export interface HeldVideos {
+  readonly found: ReadonlySet<string>;
+  /** It could not be read to its end. */
+  readonly mayHoldMore: boolean;
+}
+
+/** The code of a list that ends in good order, but before it has named all that it counts. */
+const LISTED_IN_PART = 'LISTED_IN_PART';
+
 /** Reads and edits the playlists of the account. Unlike the source's requests, none of these is repeated. */
 export class YouTubePlaylistService {
   readonly #client: HttpClient;
@@ -54,42 +65,35 @@ export class YouTubePlaylistService {
     return readPlaylists(await this.#call('browse', { browseId: 'FEplaylist_aggregation' }));
   }
 
-  /** Null only when the whole playlist was read without finding the video. */
+  /** By which the video can be removed. Null only when the whole playlist was read without finding it. */
   async findEntry(playlistId: string, videoId: string): Promise<PlaylistEntry | null> {
-    for await (const entries of this.#pagesOf(playlistId)) {
-      const entry = entries.find((candidate) => candidate.videoId === videoId);
-      if (entry) return entry;
-    }
-    return null;
-  }
-
-  /** False, too, when it can't be found out. */
-  async checkVideoInPlaylist(playlistId: string, videoId: string): Promise<boolean> {
-    try {
-      return (await this.findEntry(playlistId, videoId)) !== null;
-    } catch (error) {
-      log.warning(`Failed to check video in playlist: ${error}`);
-      return false;
-    }
-  }
-
-  /** Those of the videos that the playlist holds, as far as it could be read. Fails when none of it could. */
-  async getVideoIdsInPlaylist(playlistId: string, videoIds: ReadonlySet<string>): Promise<Set<string>> {
-    const found = new Set<string>();
-    let hasBegun = false;
     try {
       for await (const entries of this.#pagesOf(playlistId)) {
-        hasBegun = true;
+        const entry = entries.find((candidate) => candidate.videoId === videoId);
+        if (entry) return entry;
+      }
+      return null;
+    } catch (error) {
+      // What the site doesn't list has no place that is known, but it can be removed without.
+      if (error instanceof YouTubePlaylistException && error.code === LISTED_IN_PART) {
+        return { videoId, setVideoId: null };
+      }
+      throw error;
+    }
+  }
+
+  async getVideoIdsInPlaylist(playlistId: string, videoIds: ReadonlySet<string>): Promise<HeldVideos> {
+    const found = new Set<string>();
+    try {
+      for await (const entries of this.#pagesOf(playlistId)) {
         for (const { videoId } of entries) if (videoIds.has(videoId)) found.add(videoId);
         if (found.size === videoIds.size) break;
       }
+      return { found, mayHoldMore: false };
     } catch (error) {
-      if (!hasBegun) throw error;
-      log.warning(
-        `Playlist pagination failed on subsequent page (playlist=${playlistId}), results may be incomplete: ${error}`,
-      );
+      log.warning(`Could not read a playlist to its end (playlist=${playlistId}): ${error}`);
+      return { found, mayHoldMore: true };
     }
-    return found;
   }
 
   async addToPlaylist(playlistId: string, videoId: string): Promise<void> {
@@ -120,7 +124,9 @@ export class YouTubePlaylistService {
   async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
     await this.#webClient.update();
     const usedTokens = new Set<string>();
+    let listedCount = 0;
     let page = await this.#call('browse', { browseId: `VL${playlistId}`, params: WITH_UNAVAILABLE_VIDEOS });
+    const videoCount = readVideoCount(page) ?? 0;
     for (;;) {
       // A playlist that is gone or hidden comes as an alert, and must not pass for an empty one.
       const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
@@ -128,9 +134,14 @@ export class YouTubePlaylistService {
       const items = readPlaylistItems(page);
       // Only the first page of an empty playlist lists nothing, and it names the playlist.
       if (items.length === 0 && !at(page, 'metadata')) throw brokenOff();
-      yield items.flatMap(readEntry);
+      const entries = items.flatMap(readEntry);
+      listedCount += entries.length;
+      yield entries;
       const continuation = readContinuationToken(items);
-      if (continuation === null) return;
+      if (continuation === null) {
+        if (listedCount < videoCount || items.some(isContinuation)) throw brokenOff(LISTED_IN_PART);
+        return;
+      }
       if (usedTokens.has(continuation)) throw brokenOff();
       usedTokens.add(continuation);
       page = await this.#call('browse', { continuation });
@@ -163,8 +174,8 @@ function notLoggedIn(): YouTubePlaylistException {
   return new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
 }
 
-function brokenOff(): YouTubePlaylistException {
-  return new YouTubePlaylistException('INCOMPLETE', t.importSource.fetchPlaylistFailed);
+function brokenOff(code = 'INCOMPLETE'): YouTubePlaylistException {
+  return new YouTubePlaylistException(code, t.importSource.fetchPlaylistFailed);
 }
 
 function readEntry(item: unknown): PlaylistEntry[] {

@@ -12,6 +12,7 @@ const found = withHoldings(noMarks, [
   ['full', 'a'],
   ['full', 'b'],
   ['half', 'a'],
+  ['unread', null],
 ]);
 
 it.each([
@@ -19,6 +20,8 @@ it.each([
   ['half', 1, 'all', ['half'], []],
   ['half', 2, 'none', [], ['half']],
   ['half', 3, 'some', [], []],
+  ['unread', 0, 'some', [], []],
+  ['unread', 1, 'all', ['unread'], []],
   ['full', 1, 'none', [], ['full']],
   ['full', 2, 'all', [], []],
   ['empty', 1, 'all', ['empty'], []],

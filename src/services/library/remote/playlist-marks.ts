@@ -1,20 +1,22 @@
 /** By the id of a remote playlist, the source ids of those of the chosen tracks that it was found to hold. */
 export type RemoteMembership = ReadonlyMap<string, ReadonlySet<string>>;
 
-/** A playlist holds a song or a video. */
-export type Holding = readonly [playlistId: string, sourceId: string];
+/** A playlist holds a song or a video; null when it may hold others, since it could not be read to its end. */
+export type Holding = readonly [playlistId: string, sourceId: string | null];
 
 /** How some tracks stand to the playlists of an account, and what the person wants changed. All are playlist ids. */
 export interface PlaylistMarks {
   /** Hold all of the tracks. */
   readonly initial: ReadonlySet<string>;
-  /** Hold some of them. */
+  /** Hold some of them, or may do so. */
   readonly partial: ReadonlySet<string>;
   /** Are to hold all. */
   readonly selected: ReadonlySet<string>;
   /** Hold some and are to hold none. */
   readonly cleared: ReadonlySet<string>;
   readonly membership: RemoteMembership;
+  /** Could not be read to their end, so that they may hold more than was found. */
+  readonly unsure: ReadonlySet<string>;
 }
 
 export const noMarks: PlaylistMarks = {
@@ -23,6 +25,7 @@ export const noMarks: PlaylistMarks = {
   selected: new Set(),
   cleared: new Set(),
   membership: new Map(),
+  unsure: new Set(),
 };
 
 export function markOf({ selected, partial, cleared }: PlaylistMarks, id: string): 'all' | 'some' | 'none' {
@@ -44,14 +47,18 @@ export function toggleMark(marks: PlaylistMarks, id: string): PlaylistMarks {
 
 export function withHoldings(marks: PlaylistMarks, holdings: readonly Holding[]): PlaylistMarks {
   const membership = new Map(marks.membership);
-  for (const [id, sourceId] of holdings) membership.set(id, new Set(membership.get(id)).add(sourceId));
-  return { ...marks, membership };
+  const unsure = new Set(marks.unsure);
+  for (const [id, sourceId] of holdings) {
+    if (sourceId === null) unsure.add(id);
+    else membership.set(id, new Set(membership.get(id)).add(sourceId));
+  }
+  return { ...marks, membership, unsure };
 }
 
 /** Marks the playlists by what they hold of so many songs or videos. What was ticked meanwhile stays ticked. */
 export function markByMembership(marks: PlaylistMarks, sourceIdCount: number): PlaylistMarks {
   const initial = new Set<string>();
-  const partial = new Set<string>();
+  const partial = new Set(marks.unsure);
   for (const [id, held] of marks.membership) (held.size < sourceIdCount ? partial : initial).add(id);
   return { ...marks, initial, partial, selected: new Set([...marks.selected, ...initial]) };
 }

@@ -6,17 +6,21 @@ import { PlaylistChoiceRow, type PlaylistChoiceRowProps } from '../library/playl
 export interface AccountPlaylistRowProps
   extends Pick<PlaylistChoiceRowProps, 'Icon' | 'mark' | 'isChecking' | 'isDisabled' | 'isSettled'> {
   readonly playlist: AccountPlaylist;
+  /** It may hold more of the tracks than its mark says. */
+  readonly isUnsure?: boolean;
   readonly onToggle: (id: string) => void;
 }
 
 export const AccountPlaylistRow = memo(function AccountPlaylistRow({
   playlist,
+  isUnsure = false,
   onToggle,
   ...row
 }: AccountPlaylistRowProps) {
   const t = useTexts();
   const { id, name, trackCount, coverUrl } = playlist;
-  const subtitle = t.account.trackCount({ n: trackCount });
+  const count = t.account.trackCount({ n: trackCount });
+  const subtitle = isUnsure ? `${count} · ${t.remote.notFullyRead}` : count;
   return (
     <PlaylistChoiceRow {...row} name={name} subtitle={subtitle} coverUrl={coverUrl} onClick={() => onToggle(id)} />
   );

@@ -94,6 +94,7 @@ function RemotePlaylistSheet({ look, tracks, ...dialog }: RemotePlaylistSheetPro
             playlist={playlist}
             Icon={playlist.isDefault ? StarIcon : look.Icon}
             mark={markOf(marks, playlist.id)}
+            isUnsure={marks.unsure.has(playlist.id)}
             isChecking={listing.status === 'checking'}
             onToggle={toggle}
           />

@@ -2,19 +2,22 @@ import { YOUTUBE_ORIGIN } from '../../../../youtube_harvest/reverse_engineering/
 import type { YouTubePlaylistInfo } from '../../../account/youtube/youtube-playlist-listing';
 import type { YouTubePlaylistService } from '../../../account/youtube/youtube-playlist-service';
 import type { Holding } from '../playlist-marks';
-import { type AccountPlaylist, holdingsOf, type PlaylistCatalog } from './playlist-catalog';
+import type { AccountPlaylist, PlaylistCatalog } from './playlist-catalog';
 
 export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog {
   const list = async () => (await service.getPlaylists()).map(toPlaylist);
 
-  async function* lookUpOne(playlists: readonly AccountPlaylist[], videoId: string) {
-    const ask = async ({ id }: AccountPlaylist): Promise<Holding[]> =>
-      (await service.checkVideoInPlaylist(id, videoId)) ? [[id, videoId]] : [];
-    yield* await Promise.all(playlists.map(ask));
+  async function lookInto({ id }: AccountPlaylist, videoIds: ReadonlySet<string>): Promise<Holding[]> {
+    const { found, mayHoldMore } = await service.getVideoIdsInPlaylist(id, videoIds);
+    return [...found, ...(mayHoldMore ? [null] : [])].map((videoId): Holding => [id, videoId]);
+  }
+
+  async function* lookUpOne(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
+    yield* await Promise.all(playlists.map((playlist) => lookInto(playlist, videoIds)));
   }
 
   async function* lookUpSeveral(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
-    for (const { id } of playlists) yield await holdingsOf(id, service.getVideoIdsInPlaylist(id, videoIds));
+    for (const playlist of playlists) yield await lookInto(playlist, videoIds);
   }
 
   return {
@@ -22,9 +25,8 @@ export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog
     async listFor(tracks) {
       const playlists = await list();
       const videoIds = new Set(tracks.map(({ sourceId }) => sourceId));
-      const [first] = videoIds;
-      const holdings = first && videoIds.size === 1 ? lookUpOne(playlists, first) : lookUpSeveral(playlists, videoIds);
-      return { playlists, holdings };
+      const lookUp = videoIds.size === 1 ? lookUpOne : lookUpSeveral;
+      return { playlists, holdings: lookUp(playlists, videoIds) };
     },
     async create(title, privacy) {
       const playlistId = await service.createPlaylist(title, privacy);
