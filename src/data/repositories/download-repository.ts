@@ -6,6 +6,7 @@ import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
 import { watchDatabase } from '../database/database-provider';
 import { downloadTaskSchema } from '../database/schemas/download-task-schema';
+import { playlistSchema } from '../database/schemas/playlist-schema';
 import { trackSchema } from '../database/schemas/track-schema';
 import type { DownloadStatus, DownloadTask } from '../models/download-task';
 import { PlaylistDownloadInfo } from '../models/playlist-download-info';
@@ -138,6 +139,27 @@ export class DownloadRepository {
     await this.#change(isStopped, (task) => task.startAgain(), [JSON.stringify(ids)]);
   }
 
+  /** Those whose playlist or track the library holds no more. */
+  getOrphans(): Promise<DownloadTask[]> {
+    return this.#tasks.query({
+      where: `data ->> 'trackId' NOT IN (SELECT id FROM ${trackSchema.name})
+              OR data ->> 'playlistId' NOT IN (SELECT id FROM ${playlistSchema.name})`,
+    });
+  }
+
+  /** Tells whenever tasks may have become orphans. */
+  get libraryCommits(): Stream<void> {
+    const commits = [this.#db.collection(trackSchema).commits, this.#db.collection(playlistSchema).commits];
+    return {
+      listen(onValue) {
+        const subscriptions = commits.map((each) => each.listen(onValue));
+        return () => {
+          for (const unsubscribe of subscriptions) unsubscribe();
+        };
+      },
+    };
+  }
+
   /** Answers how many there were. */
   clearCompleted(): Promise<number> {
     return this.#tasks.deleteWhere("status = 'completed'");
@@ -151,6 +173,10 @@ export class DownloadRepository {
   /** Whether there was one. */
   deleteTask(id: number): Promise<boolean> {
     return this.#tasks.delete(id);
+  }
+
+  async deleteTasks(ids: readonly number[]): Promise<void> {
+    await this.#tasks.deleteMany(ids);
   }
 
   async #change(where: string, change: (task: DownloadTask) => void, parameters: string[] = []): Promise<void> {

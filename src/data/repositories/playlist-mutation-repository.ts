@@ -132,6 +132,7 @@ export class PlaylistMutationRepository {
   async #deletePlaylist(playlistId: number): Promise<PlaylistMutationResult> {
     if (!(await this.#playlists.delete(playlistId))) return new PlaylistMutationResult({ playlistId });
     const members = await this.#membersExcept(playlistId, []);
+    for (const track of members) keepFileWithoutPlaylist(track, playlistId);
     return new PlaylistMutationResult({
       playlistId,
       affectedPlaylistIds: [playlistId],
@@ -302,6 +303,14 @@ function ensureSingleEntry(track: Track, { id: playlistId, name: playlistName }:
   track.removeFromPlaylist(playlistId);
   track.playlistInfo.push(new PlaylistDownloadInfo({ playlistId, playlistName, downloadPath }));
   return true;
+}
+
+/** For a track that stays in others. Its file stays too, and a playlist that gets the same name has it at once. */
+function keepFileWithoutPlaylist(track: Track, playlistId: number): void {
+  if (!track.allPlaylistIds.some((id) => id > 0 && id !== playlistId)) return;
+  const files = track.playlistInfo.filter((info) => info.playlistId === playlistId && info.isDownloaded);
+  const kept = files.map((info) => new PlaylistDownloadInfo({ ...info, playlistId: 0 }));
+  track.playlistInfo = [...track.playlistInfo, ...kept];
 }
 
 function changedTracks(members: readonly Member[]): Track[] {

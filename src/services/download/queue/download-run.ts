@@ -100,7 +100,9 @@ export class DownloadRun {
     if (busyPaths.has(savePath)) await this.#throwDestinationConflict(savePath);
     busyPaths.add(savePath);
     try {
-      const isInPlace = savePath === this.#task.savePath && (await taskFiles.isPromoted(this.#task));
+      const isInPlace =
+        (savePath === this.#task.savePath && (await taskFiles.isPromoted(this.#task))) ||
+        (await taskFiles.isDownloadOf(track, savePath));
       if (!isInPlace) {
         if ((await taskFiles.sizeOf(savePath)) !== null) await this.#throwDestinationConflict(savePath);
         await this.#fetch(track, savePath, tempPath);
@@ -128,7 +130,7 @@ export class DownloadRun {
     if (resume && (await this.#transfer({ ...request, resume }))) return;
 
     // What was begun lies elsewhere when the playlist was renamed meanwhile.
-    if (this.#task.savePath !== savePath) await this.#parts.taskFiles.deleteTaskFiles([this.#task]);
+    if (this.#task.savePath !== savePath) await this.#parts.taskFiles.deleteBeginnings([this.#task]);
     // The record first: it must never vouch for the beginning of another file.
     await this.#change({ savePath, tempFilePath: tempPath, progress: 0, downloadedBytes: 0, totalBytes: null });
     await this.#parts.taskFiles.beginAnew(tempPath);

@@ -3,7 +3,7 @@ import type { DownloadTask } from '../../../data/models/download-task';
 import type { Playlist } from '../../../data/models/playlist';
 import type { Track } from '../../../data/models/track';
 import type { Timer } from '../../../platform/clock';
-import { EventStream, type Stream } from '../../../state/stream';
+import { EventStream, type Stream, type Unsubscribe } from '../../../state/stream';
 import { DownloadPathMaintenanceService } from '../folder/download-path-maintenance-service';
 import { CompanionFiles, type CompanionFilesOptions } from './companion-files';
 import type { DownloadCompletionEvent, DownloadFailureEvent, DownloadProgressEvent } from './download-events';
@@ -37,8 +37,10 @@ export class DownloadService {
   readonly #completions = new EventStream<DownloadCompletionEvent>();
   readonly #failures = new EventStream<DownloadFailureEvent>();
   readonly #runEnds = new EventStream<number>();
+  readonly #unwatchLibrary: Unsubscribe;
   #lastTurn: Promise<unknown> = Promise.resolve();
   #isPassWaiting = false;
+  #isSweepWaiting = false;
   #scheduleTimer: Timer | null = null;
   #isDisposed = false;
 
@@ -52,6 +54,7 @@ export class DownloadService {
       playable: new EventStream(),
       busyPaths: new Set(),
     };
+    this.#unwatchLibrary = options.downloads.libraryCommits.listen(() => this.#endOrphansSoon());
   }
 
   get progressStream(): Stream<DownloadProgressEvent> {
@@ -84,6 +87,7 @@ export class DownloadService {
       const cleared = await downloads.clearCompleted();
       if (cleared > 0) log.debug(`Cleared ${cleared} completed tasks at startup`);
       await downloads.resetDownloadingToPaused();
+      await this.#endOrphans();
       await taskFiles.cleanupOrphanedDownloadingFiles(await downloads.getAllTasks());
       log.debug('DownloadService initialized');
     });
@@ -173,6 +177,7 @@ export class DownloadService {
   dispose(): void {
     this.#isDisposed = true;
     this.#scheduleTimer?.cancel();
+    this.#unwatchLibrary();
     this.#parts.progress.dispose();
     for (const events of [this.#parts.playable, this.#completions, this.#failures, this.#runEnds]) events.close();
     for (const { run } of this.#slots.values()) run.stop();
@@ -193,6 +198,24 @@ export class DownloadService {
     log.debug(logLine);
     await this.#inTurn(action);
     this.#triggerSchedule();
+  }
+
+  #endOrphansSoon(): void {
+    if (this.#isSweepWaiting) return;
+    this.#isSweepWaiting = true;
+    this.#inTurn(() => this.#endOrphans()).catch((error) => log.error('Failed to end tasks without a track', error));
+  }
+
+  /** A task ends with its playlist, and with its track when that leaves the library. */
+  async #endOrphans(): Promise<void> {
+    const { downloads, taskFiles } = this.#parts;
+    this.#isSweepWaiting = false;
+    const orphans = await downloads.getOrphans();
+    if (orphans.length === 0) return;
+    const ids = orphans.map(({ id }) => id);
+    await this.#stop(ids);
+    await taskFiles.deleteBeginnings(orphans);
+    await downloads.deleteTasks(ids);
   }
 
   /** Fills the free slots. */
@@ -246,6 +269,9 @@ export class DownloadService {
     if (outcome.type === 'completed') {
       this.#completions.emit({ taskId, playlistId, savePath: outcome.savePath });
     } else if (outcome.type === 'failed') {
+      // It may have failed because its playlist or track has just gone, of which nobody needs to hear.
+      const isOrphan = (await this.#parts.downloads.getOrphans()).some(({ id }) => id === taskId);
+      if (isOrphan) return;
       await this.#parts.downloads.updateTaskStatus(taskId, 'failed', outcome.errorMessage);
       this.#failures.emit({ title: outcome.title });
     }

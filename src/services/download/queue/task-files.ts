@@ -1,14 +1,23 @@
+import * as v from 'valibot';
 import { Logger } from '../../../core/logging/logger';
 import type { DownloadTask } from '../../../data/models/download-task';
+import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
-import { metadataFileName } from '../../../platform/download-layout';
+import { metadataFileName, pathBeside } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import { runDownloadJob } from '../download-job';
 import { computeDownloadPath, getDefaultBaseDir, isPathInsideBase, pathsOf } from '../download-paths';
 import type { DownloadPathMaintenanceService } from '../folder/download-path-maintenance-service';
 
 const log = new Logger('DownloadService');
+
+const ownerSchema = v.object({
+  sourceType: v.string(),
+  sourceId: v.string(),
+  cid: v.nullish(v.number(), null),
+  pageNum: v.nullish(v.number(), null),
+});
 
 const DELETE_ATTEMPTS = 10;
 const DELETE_RETRY_DELAY_MS = 50;
@@ -48,6 +57,13 @@ export class TaskFiles {
     return (await files.exists(path)) ? files.size(path) : null;
   }
 
+  /** Whether a download of this very track lies there, as one that has outlived its playlist does. */
+  async isDownloadOf(track: Track, audioPath: string): Promise<boolean> {
+    if (!(await this.sizeOf(audioPath))) return false;
+    const owner = await this.#ownerOf(audioPath);
+    return owner !== null && isSameTrack(owner, track);
+  }
+
   /** An empty file, by which the folder is seen to be in use. */
   async beginAnew(tempPath: string): Promise<void> {
     const { files } = this.#platform;
@@ -84,22 +100,13 @@ export class TaskFiles {
   }
 
   /** What these tasks have written below the download folder, but for downloads. Failures are only logged. */
-  async deleteTaskFiles(tasks: readonly DownloadTask[]): Promise<void> {
-    const { files } = this.#platform;
-    const { paths, baseDir } = await this.#place();
-    for (const task of tasks) {
-      const { id, tempFilePath } = task;
-      if (tempFilePath === null) continue;
-      if (!isPathInsideBase(paths, tempFilePath, baseDir)) {
-        log.warning(`Skipped deleting task file outside download base: ${tempFilePath}`);
-        continue;
-      }
-      await this.deleteFile(tempFilePath);
-      await this.#retryDelete(`delete download directory for task ${id}`, async () => {
-        await this.#deletePromoted(task);
-        await files.deleteFolderIfEmpty(paths.folderOf(tempFilePath));
-      });
-    }
+  deleteTaskFiles(tasks: readonly DownloadTask[]): Promise<void> {
+    return this.#deleteFiles(tasks, (task) => this.#deletePromoted(task));
+  }
+
+  /** Audio that is whole stays where it is, as that of completed tasks does. */
+  deleteBeginnings(tasks: readonly DownloadTask[]): Promise<void> {
+    return this.#deleteFiles(tasks, async () => {});
   }
 
   deleteFile(path: string): Promise<void> {
@@ -120,6 +127,27 @@ export class TaskFiles {
     }
   }
 
+  async #deleteFiles(
+    tasks: readonly DownloadTask[],
+    deleteAudio: (task: DownloadTask) => Promise<void>,
+  ): Promise<void> {
+    const { files } = this.#platform;
+    const { paths, baseDir } = await this.#place();
+    for (const task of tasks) {
+      const { id, tempFilePath } = task;
+      if (tempFilePath === null) continue;
+      if (!isPathInsideBase(paths, tempFilePath, baseDir)) {
+        log.warning(`Skipped deleting task file outside download base: ${tempFilePath}`);
+        continue;
+      }
+      await this.deleteFile(tempFilePath);
+      await this.#retryDelete(`delete download directory for task ${id}`, async () => {
+        await deleteAudio(task);
+        await files.deleteFolderIfEmpty(paths.folderOf(tempFilePath));
+      });
+    }
+  }
+
   async #deletePromoted(task: DownloadTask): Promise<void> {
     const { savePath } = task;
     if (savePath === null || !(await this.isPromoted(task))) return;
@@ -129,15 +157,19 @@ export class TaskFiles {
 
   /** Parts get other numbers when the uploader adds one, and their files keep their names. */
   async #isOfOtherPart(audioPath: string, { cid }: Track): Promise<boolean> {
-    const { files } = this.#platform;
-    if (!(await files.exists(audioPath))) return false;
+    if (!(await this.#platform.files.exists(audioPath))) return false;
+    const owner = await this.#ownerOf(audioPath);
+    return owner !== null && owner.cid !== null && owner.cid !== cid;
+  }
+
+  /** As the metadata beside the audio tells. */
+  async #ownerOf(audioPath: string): Promise<v.InferOutput<typeof ownerSchema> | null> {
     const paths = await pathsOf(this.#platform);
-    const metadataPath = paths.join(paths.folderOf(audioPath), metadataFileName(paths.nameOf(audioPath)));
     try {
-      const metadata = JSON.parse(await files.readText(metadataPath));
-      return typeof metadata?.cid === 'number' && metadata.cid !== cid;
+      const metadataPath = pathBeside(audioPath, metadataFileName(paths.nameOf(audioPath)));
+      return v.parse(ownerSchema, JSON.parse(await this.#platform.files.readText(metadataPath)));
     } catch {
-      return false;
+      return null;
     }
   }
 
