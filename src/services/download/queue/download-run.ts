@@ -95,7 +95,7 @@ export class DownloadRun {
     const { taskFiles, companions, busyPaths, downloads } = this.#parts;
     // An earlier try has left a beginning, and the playlist may have another name since.
     this.#task = (await downloads.getTaskById(this.#task.id)) ?? this.#task;
-    const savePath = (await taskFiles.destinations(this.#task.playlistName, [track]))(track);
+    const savePath = await taskFiles.destinationOf(this.#task, track);
     const tempPath = savePath + TEMPORARY_ENDING;
     if (busyPaths.has(savePath)) await this.#throwDestinationConflict(savePath);
     busyPaths.add(savePath);

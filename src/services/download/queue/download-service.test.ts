@@ -476,6 +476,22 @@ it('ends at the start what an earlier version has left of playlists and songs th
   expect(await listTree(queue.base)).toEqual([`${AUDIO}.downloading`]);
 });
 
+it('goes on with what it has begun when the video turns out to have parts', async () => {
+  const queue = await openQueue();
+  queue.fail({ ...STALL, times: 1 });
+  await queue.add();
+  await queue.untilStalled();
+  await queue.service.pauseAll();
+  const [track = noiseTrack('', 0)] = await queue.tracks.getByIds([1]);
+  await queue.tracks.save(Object.assign(track, { cid: 7, pageNum: 1, pageCount: 3 }));
+
+  await queue.service.resumeAll();
+  await queue.until('completed');
+
+  expect(queue.ranges()).toEqual([undefined, 'bytes=60000-']);
+  expect(await queue.isWhole()).toBe(true);
+});
+
 it('goes into the folder of the name that the playlist has by now', async () => {
   const { service, playlists, playlist, until, base, tracks } = await openQueue();
   const wanted = await tracks.getByIds([1]);

@@ -51,6 +51,15 @@ export class TaskFiles {
     return (track) => ownPaths.get(track) ?? pathOf(track);
   }
 
+  /** What was begun keeps its name when the track gets another one, until the playlist has another folder. */
+  async destinationOf({ playlistName, savePath, tempFilePath }: DownloadTask, track: Track): Promise<string> {
+    const [paths, pathOf] = await Promise.all([pathsOf(this.#platform), this.destinations(playlistName, [track])]);
+    const playlistFolderOf = (path: string) => paths.folderOf(paths.folderOf(path));
+    const destination = pathOf(track);
+    const isBegun = savePath !== null && tempFilePath !== null;
+    return isBegun && playlistFolderOf(savePath) === playlistFolderOf(destination) ? savePath : destination;
+  }
+
   /** Null when there is no such file. */
   async sizeOf(path: string): Promise<number | null> {
     const { files } = this.#platform;
