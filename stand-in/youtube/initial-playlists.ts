@@ -33,6 +33,15 @@ export function initialYoutubePlaylists(): YoutubePlaylist[] {
         .toSorted((a, b) => b.song.playCount - a.song.playCount)
         .map(({ id }) => id),
     },
+    {
+      // Of the site's own editors. It begins as a Mix does, but has an end.
+      id: 'RDCLAK5uy_qor-quiet-harbour',
+      title: 'Quiet Harbour',
+      description: '',
+      owner: 'YouTube',
+      isPrivate: false,
+      videoIds: allIds.slice(0, 4),
+    },
     { id: 'PLqor-nothing-yet', title: 'Nothing yet', description: '', owner: account, isPrivate: false, videoIds: [] },
     {
       id: 'PLqor-for-my-ears-only',

@@ -38,7 +38,16 @@ const next: ApiAnswer = (call, request) => {
   }
   const video = findVideo(videoId);
   if (!video) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
-  return playlistId?.startsWith('RD') ? mixPage(video) : surroundings(video);
+  const playlist = request.control.playlists.youtube.find(({ id }) => id === playlistId);
+  if (playlist)
+    return playlistPanel(
+      playlist.title,
+      playlist.videoIds.flatMap((id) => findVideo(id) ?? []),
+      false,
+    );
+  return playlistId?.startsWith('RD')
+    ? playlistPanel(`Mix - ${video.title}`, mixFrom(video, MIX_LENGTH), true)
+    : surroundings(video);
 };
 
 const apiAnswers: Readonly<Record<string, ApiAnswer>> = {
@@ -116,13 +125,13 @@ function accountPage(request: StandInRequest): object {
   };
 }
 
-function mixPage(video: Video): object {
-  const contents = mixFrom(video, MIX_LENGTH).map((item) => {
+/** What stands beside a video that plays as part of a list. */
+function playlistPanel(title: string, videos: readonly Video[], isInfinite: boolean): object {
+  const contents = videos.map((item) => {
     const { byline, ...entry } = listEntry(item);
     return { playlistPanelVideoRenderer: { ...entry, longBylineText: byline } };
   });
-  const playlist = { title: `Mix - ${video.title}`, isInfinite: true, contents };
-  return { contents: { twoColumnWatchNextResults: { playlist: { playlist } } } };
+  return { contents: { twoColumnWatchNextResults: { playlist: { playlist: { title, isInfinite, contents } } } } };
 }
 
 function player(video: Video | undefined, client: string, request: StandInRequest): object {

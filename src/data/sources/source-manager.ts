@@ -1,6 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import { platformProvider } from '../../platform-provider';
 import { provider } from '../../state/provider';
+import { MIX_ID } from '../../youtube_harvest/reverse_engineering/youtube-config';
 import { BilibiliSource } from './bilibili/bilibili-source';
 import type {
   AudioStreamSource,
@@ -76,7 +77,7 @@ export class SourceManager {
 
   /** For links to a Mix, a playlist that goes on without end. */
   dynamicPlaylistSourceForUrl(link: string): DynamicPlaylistSource | null {
-    const isMix = RemotePlaylistIdParser.parseYoutubePlaylistId(link)?.startsWith('RD');
+    const isMix = MIX_ID.test(RemotePlaylistIdParser.parseYoutubePlaylistId(link) ?? '');
     return isMix ? this.dynamicPlaylistSource : null;
   }
 

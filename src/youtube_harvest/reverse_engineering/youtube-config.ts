@@ -27,6 +27,9 @@ export function thumbnailUrl(videoId: string): string {
 /** A playlist that the site fills itself: the most watched music videos of the world. */
 export const MUSIC_CHART_PLAYLIST_ID = 'PL4fGSI1pDJn5kI81J1fYWK5eZRl1zJ5kM';
 
+/** The ids of playlists that go on without end. Those of the site's own editors begin alike, but do end. */
+export const MIX_ID = /^RD(?!CLAK5uy_)/;
+
 /**
  * The `params` of "Show unavailable videos". Without them the site leaves out of a playlist what is private, deleted or
  * blocked, but goes on counting it.

@@ -255,7 +255,7 @@ it.each<[string, () => Promise<unknown>, string, string]>([
   ],
   [
     'a Mix link without a video',
-    () => source.getMixPlaylistInfo('https://www.youtube.com/playlist?list=RDCLAK5uy'),
+    () => source.getMixPlaylistInfo('https://www.youtube.com/playlist?list=RDMM'),
     'invalid_url',
     'unknown',
   ],

@@ -244,6 +244,17 @@ describe('from the services', () => {
     expect((await importLink(`mix:${seed}`)).playlist).toMatchObject({ id: playlist.id, name: playlist.name });
   });
 
+  it('takes a playlist of YouTube itself for one that ends, also where it was a Mix before', async () => {
+    const { importLink, playlists } = await openOnline();
+    const link = 'https://www.youtube.com/watch?v=qor-song-02&list=RDCLAK5uy_qor-quiet-harbour';
+    const { playlist } = await importLink(link);
+    expect(playlist).toMatchObject({ name: 'Quiet Harbour', isMix: false, trackCount: 4 });
+    const mix = { isMix: true, mixPlaylistId: 'RDCLAK5uy_qor-quiet-harbour', mixSeedVideoId: 'qor-song-02' };
+    await playlists.update(playlist.id, (stored) => Object.assign(stored, mix));
+    const noMix = { isMix: false, mixPlaylistId: null, mixSeedVideoId: null };
+    expect((await importLink(link)).playlist).toMatchObject({ id: playlist.id, ...noMix });
+  });
+
   it('keeps the address that a short link led to, and one playlist for all links to it', async () => {
     const { importLink, playlists, refresh } = await openOnline();
     const shortLink = 'https://163cn.tv/700100001';

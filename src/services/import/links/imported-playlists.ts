@@ -79,6 +79,10 @@ export class ImportedPlaylists {
       playlist.ownerUserId = remote.ownerUserId ?? null;
       playlist.useAuthForRefresh = useAuth;
       playlist.accountUserId = remote.accountUserId;
+      // A library may hold it as a Mix, for the ids of some lists look like it.
+      playlist.isMix = false;
+      playlist.mixPlaylistId = null;
+      playlist.mixSeedVideoId = null;
       playlist.refreshIntervalHours = null;
       playlist.notifyOnUpdate = true;
       playlist.lastRefreshed = this.#db.now();
