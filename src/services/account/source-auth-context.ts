@@ -32,7 +32,10 @@ export class SourceAuthContext {
     return (await this.#mayPlayWithLogin(sourceType)) ? this.#loadInTime(sourceType) : null;
   }
 
-  /** As for playing, but waits for the login: what is downloaded without it would stay as it is. */
+  /**
+   * As for playing, but waits for the login: what is downloaded without it would stay as it is, and what was refused
+   * without it may play.
+   */
   async authForDownload(sourceType: SourceId): Promise<RequestHeaders | null> {
     return (await this.#mayPlayWithLogin(sourceType)) ? this.#loadAccountHeaders(sourceType) : null;
   }
@@ -57,11 +60,11 @@ export class SourceAuthContext {
         resolve(null);
       });
       this.#loadAccountHeaders(sourceType)
-        .then(resolve, reject)
         .finally(() => {
           timer.cancel();
           this.#late.delete(sourceType);
-        });
+        })
+        .then(resolve, reject);
     });
   }
 }

@@ -58,7 +58,7 @@ export class PlaybackRequestSession {
     this.cancelActive();
     const requestId = this.#requestId;
     if (this.#isDisposed) return { kind: 'superseded', requestId };
-    const { beforePlayback, budget, clock } = this.#options;
+    const { beforePlayback } = this.#options;
     const request = new PlayRequest();
     this.#loading = request;
 
@@ -66,7 +66,7 @@ export class PlaybackRequestSession {
     try {
       await request.step('radio stop', beforePlayback());
       await request.step('player stop', this.#audio.stop());
-      const { media, streamResult } = await this.#play(command, request, new PlaybackDeadline(clock, budget));
+      const { media, streamResult } = await this.#playWithinBudget(command, request);
       result = { kind: 'completed', requestId, track: media.track, streamResult };
     } catch (error) {
       result = { kind: 'failed', requestId, error };
@@ -122,6 +122,20 @@ export class PlaybackRequestSession {
   dispose(): void {
     this.#isDisposed = true;
     this.cancelActive();
+  }
+
+  /** A track that is refused for want of a login that is still to come waits for it, at no cost of time. */
+  async #playWithinBudget(command: PlaybackSessionCommand, request: PlayRequest): Promise<PlaybackSelection> {
+    const { clock, budget } = this.#options;
+    const play = () => this.#play(command, request, new PlaybackDeadline(clock, budget));
+    try {
+      return await play();
+    } catch (error) {
+      const hasLogin = await request.step('login', this.#streams.waitForLogin(command.track, error));
+      if (!hasLogin) throw error;
+      log.info(`Asking again with the login that has come: ${command.track.title}`);
+      return play();
+    }
   }
 
   /** When the stream can't be opened, a remembered address is asked for anew, and then one alternative is tried. */

@@ -25,7 +25,7 @@ export interface PlaybackSelection {
 /** What playback asks of streams. */
 export type PlaybackStreams = Pick<
   AudioStreamManager,
-  'selectPlayback' | 'selectFallbackPlayback' | 'prefetchTrack' | 'invalidateResolvedStream'
+  'selectPlayback' | 'selectFallbackPlayback' | 'waitForLogin' | 'prefetchTrack' | 'invalidateResolvedStream'
 >;
 
 /** Turns what resolution found into media that a back end can open. */
@@ -65,6 +65,10 @@ export class AudioStreamManager {
     }
     log.info(`Falling back to an alternative stream for ${track.groupKey}`);
     return remoteSelection(resolved);
+  }
+
+  waitForLogin(track: Track, failure: unknown): Promise<boolean> {
+    return this.#resolution.waitForLogin(track, failure);
   }
 
   prefetchTrack(track: Track): Promise<void> {

@@ -78,6 +78,8 @@ export class StreamResolutionService {
   readonly #settings: SettingsRepository;
   readonly #cache = new ResolvedStreamCache();
   readonly #prefetching = new Set<string>();
+  /** What services said to somebody who seemed to have no login. */
+  readonly #refusalsOfVisitors = new WeakSet<Error>();
   readonly #downloadPathsChanged = new EventStream<DownloadPathsChangedEvent>();
   #era = 0;
   #isDisposed = false;
@@ -134,6 +136,15 @@ export class StreamResolutionService {
     log.debug(`Resolved fallback stream for ${track.groupKey} in ${tookMs}ms`);
     this.#apply(track, stream, request);
     return { type: 'remote', track, stream, isRemembered: false };
+  }
+
+  /**
+   * Playing goes without a login that is not there in time. Answers whether that may be why the track was refused, as
+   * soon as the login is there: the keyring's prompt may stay open for long.
+   */
+  async waitForLogin(track: Track, failure: unknown): Promise<boolean> {
+    const mayHelp = failure instanceof Error && this.#refusalsOfVisitors.has(failure);
+    return mayHelp && (await this.#options.auth.authForDownload(track.sourceType)) !== null;
   }
 
   /** Has the stream ready for when the track is played. Fails quietly. */
@@ -204,6 +215,8 @@ export class StreamResolutionService {
     } catch (error) {
       if (error instanceof SourceApiException) {
         log.warning(`Stream resolution failed for ${track.groupKey} after ${tookMs()}ms: ${error.kind}`);
+        const isRefusal = error.concernsTrack || error.kind === 'loginRequired';
+        if (isRefusal && !request.authHeaders) this.#refusalsOfVisitors.add(error);
         throw error;
       }
       if (isRetry) throw error;
