@@ -17,8 +17,8 @@ export interface PartsLookup {
 
 export interface Expansion {
   readonly tracks: readonly Track[];
-  /** False when the parts of a video are not known; it has stayed one track. */
-  readonly isComplete: boolean;
+  /** How many parts the service kept back. Their videos have stayed one track. */
+  readonly missingCount: number;
 }
 
 /** One track for each part of a video. A video that turns out to be gone has none. */
@@ -26,7 +26,7 @@ export async function expandMultiPageVideos(videos: readonly Track[], lookup: Pa
   const total = videos.filter((video) => video.isPartOfMultiPage).length;
   const tracks: Track[] = [];
   let current = 0;
-  let isComplete = true;
+  let missingCount = 0;
   for (const video of videos) {
     if (!video.isPartOfMultiPage) {
       video.pageNum = 1;
@@ -37,10 +37,10 @@ export async function expandMultiPageVideos(videos: readonly Track[], lookup: Pa
     lookup.onProgress(current, total);
     const pages = await findPages(video, lookup);
     if (!pages) continue;
-    isComplete &&= pages.length > 0;
+    if (pages.length === 0) missingCount += (video.pageCount ?? 0) - 1;
     tracks.push(...tracksOfVideo(video, pages));
   }
-  return { tracks, isComplete };
+  return { tracks, missingCount };
 }
 
 /** Null for a video that is gone. */

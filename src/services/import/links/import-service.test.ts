@@ -51,15 +51,19 @@ async function openLibrary() {
 
 describe('an import', () => {
   it('makes a track of each part, and keeps a video whose parts are not to be had', async () => {
-    const { remote, importList, titlesOf, pauses, clock } = await openLibrary();
+    const { remote, importList, service, titlesOf, pauses, clock } = await openLibrary();
     Object.assign(remote, { videos: 'a b*3 c*2', withoutParts: ['c'], stated: { ownerName: 'Owner' } });
-    const { playlist, addedCount } = await importList(' list:1 ');
-    expect([await titlesOf(playlist), addedCount]).toEqual(['a b1 b2 b3 c', 5]);
+    const { playlist, addedCount, shortfall } = await importList(' list:1 ');
+    expect([await titlesOf(playlist), addedCount, shortfall]).toEqual(['a b1 b2 b3 c', 5, { n: 5, total: 6 }]);
     expect(playlist).toMatchObject({
       ...{ name: 'Remote', sourceUrl: 'list:1', importSourceType: 'bilibili', ownerName: 'Owner' },
       ...{ coverUrl: 'a.jpg', lastRefreshed: clock.now() },
     });
     expect(pauses.mock.calls).toEqual([[100]]);
+
+    remote.withoutParts = [];
+    await service().refreshPlaylist(playlist.id);
+    expect(await titlesOf(playlist)).toBe('a b1 b2 b3 c1 c2');
   });
 
   it('of a known link adds to its playlist, which keeps its name, its own cover and what came meanwhile', async () => {

@@ -121,7 +121,7 @@ export class ImportService {
     const { sourceType } = source;
     const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
     const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders));
-    const { tracks, isComplete } = await this.#expand(sourceType, parsed.tracks, authHeaders);
+    const { tracks, missingCount } = await this.#expand(sourceType, parsed.tracks, authHeaders);
     // A list without any entry proves nothing: a lapsed login or a private playlist looks the same.
     const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
     const account = authHeaders && (await new AccountRepository(this.#db).getByPlatform(sourceType));
@@ -129,9 +129,10 @@ export class ImportService {
       ...parsed,
       sourceType,
       tracks,
+      missingCount,
       accountUserId: account?.userId ?? null,
       // A visitor isn't shown all that the login was.
-      isWhole: isWhole && isComplete && (!useAuth || authHeaders !== null),
+      isWhole: isWhole && missingCount === 0 && (!useAuth || authHeaders !== null),
     };
   }
 
@@ -141,7 +142,7 @@ export class ImportService {
     authHeaders: RequestHeaders | null,
   ): Promise<Expansion> {
     const source = this.#sources.pagedVideoSource(sourceType);
-    if (!source) return { tracks, isComplete: true };
+    if (!source) return { tracks, missingCount: 0 };
     return expandMultiPageVideos(tracks, {
       clock: this.#clock,
       getVideoPages: ({ sourceId }) => source.getVideoPages(sourceId, { authHeaders }),

@@ -9,6 +9,7 @@ import { isCopyOf, RemotePlaylistIdParser } from '../../../data/sources/remote-p
 import { t } from '../../../i18n/texts';
 import { PERSONAL_PLAYLIST_IDS } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import { ImportException } from '../import-exception';
+import type { Expansion } from './expand-multi-page-videos';
 
 const MOST_NAMESAKES = 100;
 
@@ -21,7 +22,7 @@ export interface ImportRequest {
 }
 
 /** A playlist as its service has it, with a track for each part of a video. */
-export interface RemotePlaylist extends PlaylistParseResult {
+export interface RemotePlaylist extends PlaylistParseResult, Expansion {
   readonly sourceType: SourceId;
   /** Whose login it was read with. Null without one, and where the service doesn't name the account. */
   readonly accountUserId: string | null;
@@ -89,14 +90,14 @@ export class ImportedPlaylists {
       if (!playlist.hasCustomCover) playlist.coverUrl = coverUrl;
     });
     const addedCount = added + repairedCount;
-    const { tracks, listedIds, statedCount } = remote;
-    const isShort = statedCount && statedCount > listedIds.length;
+    const { tracks, listedIds, statedCount, missingCount } = remote;
+    const total = statedCount && statedCount > listedIds.length ? statedCount : tracks.length + missingCount;
     return {
       playlist: await this.get(id),
       addedCount,
       skippedCount: tracks.length - addedCount,
       removedCount: 0,
-      ...(isShort && { shortfall: { n: tracks.length, total: statedCount } }),
+      ...(total > tracks.length && { shortfall: { n: tracks.length, total } }),
     };
   }
 
