@@ -33,6 +33,11 @@ export function metadataFileName(audioName: string): string {
   return part ? `metadata_${part}.json` : METADATA_FILE;
 }
 
+/** A file lies in the folder of its video, and that in the folder of its playlist. No name holds a separator. */
+export function playlistFolderOf(audioPath: string): string {
+  return audioPath.replace(/(?:[\\/][^\\/]*){2}$/, '');
+}
+
 /** Another file in the folder of a video. */
 export function pathBeside(audioPath: string, name: string): string {
   return audioPath.replace(/[^/\\]*$/, name);

@@ -1,4 +1,5 @@
 import type { PlaylistMutationResult } from '../../data/repositories/playlist-mutation-result';
+import { playlistFolderOf } from '../../platform/download-layout';
 
 /**
  * The views that show what the library holds. Those that are not there need no news, and neither does the list of
@@ -60,13 +61,8 @@ export class LibraryInvalidationCoordinator {
   }: DownloadStateChange): void {
     if (fileExistsChanged) this.#views.clearFileExistsCache();
     if (includeDownloadedCategories) this.#views.invalidateDownloadedCategories();
-    const folders = [...categoryPaths, ...savePaths.map(categoryFolderOf)];
+    const folders = [...categoryPaths, ...savePaths.map(playlistFolderOf)];
     for (const folder of new Set(folders)) this.#views.invalidateDownloadedCategoryTracks(folder);
     this.playlistsChanged(affectedPlaylistIds);
   }
-}
-
-/** A file lies in the folder of its video, and that in the folder of its playlist. No name holds a separator. */
-function categoryFolderOf(savePath: string): string {
-  return savePath.replace(/(?:[\\/][^\\/]*){2}$/, '');
 }

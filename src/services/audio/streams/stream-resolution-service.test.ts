@@ -1,5 +1,7 @@
+import { mkdir, rename, rm, rmdir, symlink, unlink } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, it, vi } from 'vitest';
+import { writeTree } from '../../../../testing/file-tree';
 import { openTestDatabase } from '../../../../testing/test-database';
 import { trackSchema } from '../../../data/database/schemas/track-schema';
 import { LyricsMatch } from '../../../data/models/lyrics-match';
@@ -192,6 +194,52 @@ it('plays the first download that is still there and forgets those that are gone
   expect(await service.resolvePrimary(elsewhere, false, 'playback')).toMatchObject({ type: 'remote' });
   expect(elsewhere.hasAnyDownload).toBe(true);
   expect(requests).toHaveLength(1);
+});
+
+it.each([
+  [
+    'its folder is missing',
+    (base: string) => rename(base, `${base} away`),
+    (base: string) => rename(`${base} away`, base),
+  ],
+  [
+    'its folder is empty',
+    async (base: string) => {
+      await rename(base, `${base} away`);
+      await mkdir(base);
+    },
+    async (base: string) => {
+      await rmdir(base);
+      await rename(`${base} away`, base);
+    },
+  ],
+  [
+    'a link to it leads nowhere',
+    async (base: string) => {
+      await rename(join(base, 'Road'), `${base} away`);
+      await symlink('/nowhere', join(base, 'Road'));
+    },
+    async (base: string) => {
+      await unlink(join(base, 'Road'));
+      await rename(`${base} away`, join(base, 'Road'));
+    },
+  ],
+])('forgets no download while its disk is away and %s', async (_, unplug, plugIn) => {
+  const { service, platform, tracks } = await openResolution();
+  const base = join((await platform.files.folders()).documents, 'Music');
+  const downloadPath = join(base, 'Road/7_a/audio.m4a');
+  await writeTree(base, { 'Road/7_a/audio.m4a': 'sound' });
+  const { id } = await tracks.save(song({ playlistInfo: [new PlaylistDownloadInfo({ playlistId: 3, downloadPath })] }));
+  const play = async () => (await service.resolvePrimary(song(), false, 'playback')).type;
+
+  await unplug(base);
+  expect(await play()).toBe('remote');
+  await plugIn(base);
+  expect(await play()).toBe('local');
+  await rm(join(base, 'Road'), { recursive: true });
+  await writeTree(base, { 'Way/8_b/audio.m4a': '' });
+  expect(await play()).toBe('remote');
+  expect((await tracks.getById(id))?.hasAnyDownload).toBe(false);
 });
 
 it("tries once more after a failure that is not the service's own", async () => {

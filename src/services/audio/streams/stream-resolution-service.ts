@@ -29,6 +29,7 @@ import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import { EventStream, type Stream } from '../../../state/stream';
 import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
+import { deletedAmong } from '../../download/deleted-downloads';
 import { ResolvedStreamCache, streamKey } from './resolved-stream-cache';
 import { savableFirst } from './savable-first';
 
@@ -275,7 +276,7 @@ export class StreamResolutionService {
     });
   }
 
-  /** The first of the track's files that exists. Those that are gone leave its record. */
+  /** The first of the track's files that exists. Those that were deleted leave its record. */
   async #findDownload(track: Track): Promise<string | null> {
     // The track in hand may be older than its download, as one that has waited in the queue.
     const stored = await new TrackRepository(this.#options.database).getBySourceIdentity(track);
@@ -291,17 +292,18 @@ export class StreamResolutionService {
       return null;
     }
     const missing = paths.filter((_, index) => !exist[index]);
-    if (missing.length > 0) await this.#forgetDownloads(track, new Set(missing));
+    const deleted = await deletedAmong(this.#options.files, missing);
+    if (deleted.length > 0) await this.#forgetDownloads(track, new Set(deleted));
     const path = paths.find((_, index) => exist[index]) ?? null;
     if (path !== null && stored) completeTrack(track, stored, this.#options.clock.now());
     return path;
   }
 
-  async #forgetDownloads(track: Track, missing: ReadonlySet<string>): Promise<void> {
+  async #forgetDownloads(track: Track, deleted: ReadonlySet<string>): Promise<void> {
     const removedPaths = await this.#options.database.writeTxn(async (tx) => {
       const tracks = new TrackRepository(tx);
       const stored = await tracks.getBySourceIdentity(track);
-      const removed = (stored ?? track).clearDownloadPaths((path) => missing.has(path));
+      const removed = (stored ?? track).clearDownloadPaths((path) => deleted.has(path));
       if (stored) {
         if (removed.length > 0) await tracks.save(stored);
         this.#adoptRecord(track, stored);

@@ -4,7 +4,7 @@ import type { DownloadTask } from '../../../data/models/download-task';
 import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
-import { metadataFileName, pathBeside } from '../../../platform/download-layout';
+import { metadataFileName, pathBeside, playlistFolderOf } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import { runDownloadJob } from '../download-job';
 import { computeDownloadPath, getDefaultBaseDir, isPathInsideBase, pathsOf } from '../download-paths';
@@ -53,9 +53,7 @@ export class TaskFiles {
 
   /** What was begun keeps its name when the track gets another one, until the playlist has another folder. */
   async destinationOf({ playlistName, savePath, tempFilePath }: DownloadTask, track: Track): Promise<string> {
-    const [paths, pathOf] = await Promise.all([pathsOf(this.#platform), this.destinations(playlistName, [track])]);
-    const playlistFolderOf = (path: string) => paths.folderOf(paths.folderOf(path));
-    const destination = pathOf(track);
+    const destination = (await this.destinations(playlistName, [track]))(track);
     const isBegun = savePath !== null && tempFilePath !== null;
     return isBegun && playlistFolderOf(savePath) === playlistFolderOf(destination) ? savePath : destination;
   }
