@@ -71,13 +71,20 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await expect.poll(() => cards.allInnerTexts()).toEqual(['Morning\n0 tracks']);
 });
 
-it('no longer counts a row as selected once it is removed', async ({ qor }) => {
+it('takes all parts of a selected video, and counts no row as selected that is removed', async ({ qor }) => {
   const page = await qor.open();
   const button = (name: string | RegExp) => page.getByRole('button', { name });
   const menuItem = (name: string) => page.getByRole('menuitem', { name });
   await goTo(page, 'Search');
   await page.getByRole('search').getByRole('textbox').fill('Three Rooms');
   await page.keyboard.press('Enter');
+  await button(/^Three Rooms The Night Ferry Bilibili/).hover();
+  await page.mouse.down();
+  await page.getByText('Selected 1 items').waitFor();
+  await page.mouse.up();
+  await page.locator('header').getByRole('button', { name: 'More' }).click();
+  await menuItem('Add to queue').click();
+  await qor.toasts.waitFor('Added 3 tracks to queue');
   await button(/^Three Rooms The Night Ferry Bilibili/).click({ button: 'right' });
   await menuItem('Add to playlist').click();
   await button('Create New Playlist').click();

@@ -1,6 +1,8 @@
 import { expect, it } from 'vitest';
 import { ToastService } from '../../core/toasts/toast-service';
 import { Track } from '../../data/models/track';
+import { VideoPage } from '../../data/models/video-detail';
+import { BilibiliApiException } from '../../data/sources/source-api-exception';
 import { t } from '../../i18n/texts';
 import { partTexts, TrackActionCoordinator } from './track-action-coordinator';
 import type { MultiTrackAction } from './track-actions';
@@ -11,7 +13,7 @@ const ROOM = 3;
 const tracks = (names: string) =>
   [...names].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));
 
-function openPage({ isRefused = false, isShown = true } = {}) {
+function openPage({ isRefused = false, isShown = true, findParts = (_: string): readonly VideoPage[] => [] } = {}) {
   const calls: string[] = [];
   const messages: string[] = [];
   const call = (name: string) => async (tracks: readonly Track[]) => {
@@ -31,6 +33,7 @@ function openPage({ isRefused = false, isShown = true } = {}) {
     toasts,
     addToPlaylist,
     matchLyrics: async () => {},
+    findParts: async ({ sourceId }) => findParts(sourceId),
     addToRemote: call('remote'),
     isLoggedIn: (source) => source === 'netease',
     isShown: () => isShown,
@@ -75,4 +78,25 @@ it.each<[sources: string[], handled: boolean, calls: string[], messages: string[
   const chosen = sources.map((sourceType, index) => new Track({ sourceType, sourceId: `${index}`, title: `${index}` }));
   expect(await page.actions.handleMulti('add_to_remote', chosen)).toEqual({ handled });
   expect(page).toMatchObject({ calls, messages });
+});
+
+it('queues every part of found videos, and a video whose parts are not to be had as it is', async () => {
+  const asked: string[] = [];
+  const findParts = (sourceId: string) => {
+    asked.push(sourceId);
+    if (sourceId === 'gone') throw new BilibiliApiException(62002, 'Video unavailable');
+    if (sourceId === 'limited') throw new BilibiliApiException(-412, 'Too many requests');
+    return ['A', 'B'].map((part, index) => new VideoPage({ cid: index, page: index + 1, part, duration: 60 }));
+  };
+  const page = openPage({ findParts });
+  const found = (sourceId: string, fields: Partial<Track> = {}) =>
+    new Track({ sourceType: 'bilibili', sourceId, title: sourceId, viewCount: 9, ...fields });
+  const stored = found('album', { title: 'B', viewCount: null, cid: 1, pageNum: 2 });
+  const single = found('single', { pageCount: 1 });
+  const progress: unknown[] = [];
+  const videos = [found('gone'), found('album'), stored, single, found('limited'), found('late')];
+  await page.actions.handleVideos('play_next', videos, (step) => progress.push(step?.current));
+  expect(asked).toEqual(['gone', 'album', 'limited']);
+  expect(page.calls).toEqual(['next goneABsinglelimitedlate']);
+  expect(progress).toEqual([1, 2, 3, undefined]);
 });

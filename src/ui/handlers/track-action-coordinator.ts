@@ -1,9 +1,13 @@
+import { Logger } from '../../core/logging/logger';
 import type { ToastService } from '../../core/toasts/toast-service';
 import { SourceIds } from '../../data/models/source-ids';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import type { Texts } from '../../i18n/zh-cn';
+import { type PartsLookup, withAllParts } from './all-parts';
 import type { MultiTrackAction, TrackAction } from './track-actions';
+
+const log = new Logger('TrackActions');
 
 /** What track actions ask of the audio controller. It tells of refusals and failures itself. */
 interface TrackActionPlayer {
@@ -34,6 +38,7 @@ export interface TrackActionTools {
   readonly addToRemote: (tracks: readonly Track[]) => Promise<unknown>;
   readonly isLoggedIn: (sourceType: string) => boolean;
   readonly matchLyrics: (track: Track) => Promise<void>;
+  readonly findParts: PartsLookup['findParts'];
   /** Whether the page is still there to tell and ask something. */
   readonly isShown: () => boolean;
 }
@@ -51,6 +56,18 @@ export class TrackActionCoordinator {
     if (action === 'play') await player.playTemporary(track);
     else if (action !== 'matchLyrics') await this.handleMulti(action, [track]);
     else if (isShown()) await matchLyrics(track);
+  }
+
+  /** As `handleMulti`, with all parts of found videos. The playlists of accounts hold whole videos anyway. */
+  async handleVideos(
+    action: MultiTrackAction,
+    videos: readonly Track[],
+    onProgress: PartsLookup['onProgress'] = () => {},
+  ): Promise<{ readonly handled: boolean }> {
+    if (action === 'add_to_remote') return this.handleMulti(action, videos);
+    const { findParts, toasts } = this.#tools;
+    const onFailure = (error: unknown) => toasts.showFailure(log, error);
+    return this.handleMulti(action, await withAllParts(videos, { findParts, onProgress, onFailure }));
   }
 
   /** What was not handled can be tried again: a selection should stay. */

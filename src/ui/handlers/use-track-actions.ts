@@ -25,6 +25,10 @@ export function useTrackActions(): TrackActionCoordinator {
           const { showRemotePlaylistSheets } = await import('../widgets/remote/remote-playlist-sheet');
           await showRemotePlaylistSheets(dialogs, tracks);
         },
+        async findParts(video) {
+          const { searchServiceProvider } = await import('../../services/search/search-service');
+          return container.read(searchServiceProvider).loadVideoPagesForTrack(video);
+        },
         isLoggedIn: (sourceType) => container.read(isLoggedInProvider(sourceType)),
         isShown,
       }),

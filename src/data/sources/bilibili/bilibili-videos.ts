@@ -59,6 +59,8 @@ export const rankingSchema = v.object({
         stat: v.nullish(v.object({ view: count }), {}),
         /** Seconds. */
         duration: count,
+        /** The number of its parts. */
+        videos: v.nullish(v.number(), null),
       }),
     ),
     v.minLength(1),
@@ -67,7 +69,7 @@ export const rankingSchema = v.object({
 
 export function rankedTracks({ list }: v.InferOutput<typeof rankingSchema>): Track[] {
   return list.map(
-    ({ bvid, aid, title, pic, owner, stat, duration }) =>
+    ({ bvid, aid, title, pic, owner, stat, duration, videos }) =>
       new Track({
         sourceId: bvid,
         sourceType: 'bilibili',
@@ -77,6 +79,7 @@ export function rankedTracks({ list }: v.InferOutput<typeof rankingSchema>): Tra
         durationMs: duration * 1000,
         thumbnailUrl: pic,
         viewCount: stat.view,
+        pageCount: videos,
         bilibiliAid: aid,
       }),
   );

@@ -38,6 +38,7 @@ function openPage(...answers: (string[] | Error)[]) {
     toasts,
     addToPlaylist: async () => {},
     matchLyrics,
+    findParts: async () => [],
     addToRemote: async () => {},
     isLoggedIn: () => true,
     isShown: () => true,

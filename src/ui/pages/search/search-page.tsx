@@ -1,11 +1,13 @@
 import { Box } from '@mui/material';
 import { lazy, type ReactNode, Suspense, useEffect, useMemo, useRef } from 'react';
+import { TrackIndex } from '../../../data/models/same-track';
 import { searchProvider } from '../../../providers/search/search';
 import { searchHistoryManagerProvider } from '../../../providers/search/search-history';
 import { mixedOnlineTracks } from '../../../providers/search/search-state';
 import { videoPartsProvider } from '../../../providers/search/video-parts';
 import { searchSelectionProvider } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
+import { mayHaveParts } from '../../handlers/all-parts';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { useTrackActions } from '../../handlers/use-track-actions';
 import { useWindowClass } from '../../theme/use-window-width';
@@ -104,10 +106,12 @@ function SearchHeader({ field }: { field: ReactNode }) {
 }
 
 function SearchSelectionBar({ trackActions }: { trackActions: TrackActionCoordinator }) {
-  const allTracks = useWatch(searchProvider, (state) => [
-    ...state.localResults,
-    ...mixedOnlineTracks(state).filter((track) => track !== null),
-  ]);
+  const allTracks = useWatch(searchProvider, (state) => {
+    const found = mixedOnlineTracks(state).filter((track) => track !== null);
+    // Of the same track, the library's copy stands for one part and the found one for all.
+    const videos = new TrackIndex(found.filter(mayHaveParts));
+    return [...state.localResults.map((track) => videos.find(track) ?? track), ...found];
+  });
   return (
     <SelectionModeAppBar
       provider={searchSelectionProvider}

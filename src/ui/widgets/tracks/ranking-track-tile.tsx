@@ -3,7 +3,7 @@ import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
-import { type TrackAction, trackMenu } from '../../handlers/track-actions';
+import { isMultiTrackAction, type TrackAction, trackMenu } from '../../handlers/track-actions';
 import { useIsPlaying } from '../../handlers/use-is-playing';
 import { ViewCount } from '../badges/view-count';
 import { VipBadge } from '../badges/vip-badge';
@@ -26,7 +26,8 @@ export function RankingTrackTile({ track, rank, actions, selection, select }: Ra
   const isPlaying = useIsPlaying((current) => isSameTrack(current, track));
   const menu = {
     actions: () => trackMenu(t),
-    onSelect: (action: TrackAction) => void actions.handleSingle(action, track),
+    onSelect: (action: TrackAction) =>
+      void (isMultiTrackAction(action) ? actions.handleVideos(action, [track]) : actions.handleSingle(action, track)),
   };
   return (
     <ContextMenuRegion {...menu} title={track.title} onLongPress={select}>

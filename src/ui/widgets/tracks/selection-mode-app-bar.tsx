@@ -1,9 +1,11 @@
+import { useState } from 'react';
 import { Logger } from '../../../core/logging/logger';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { isAllSelected, type SelectionProvider } from '../../../providers/ui/selection';
 import { useContainer, useWatch } from '../../../state/react';
+import type { PartsProgress } from '../../handlers/all-parts';
 import type { TrackActionCoordinator } from '../../handlers/track-action-coordinator';
 import { isMultiTrackAction, multiTrackMenu } from '../../handlers/track-actions';
 import { SelectionBar, type SelectionBarLooks } from '../layout/selection-bar';
@@ -41,13 +43,15 @@ export function SelectionModeAppBar({
   const container = useContainer();
   const selection = container.read(provider.notifier);
   const { tracks } = state.selected;
+  const [lookup, setLookup] = useState<PartsProgress>(null);
+  const title = (titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedIds.length });
   const selectAll = () =>
     selection
       .selectAll(allTracks, unloadedIds)
       .catch((error: unknown) => container.read(toastServiceProvider).showFailure(log, error));
   const run = async (id: string) => {
     if (isMultiTrackAction(id)) {
-      const { handled } = await trackActions.handleMulti(id, tracks);
+      const { handled } = await trackActions.handleVideos(id, tracks, setLookup);
       if (handled) selection.exitSelectionMode();
     } else {
       onPageAction?.(id, tracks);
@@ -56,8 +60,8 @@ export function SelectionModeAppBar({
   return (
     <SelectionBar
       {...looks}
-      title={(titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedIds.length })}
-      hasSelection={tracks.length > 0 && state.awaitedIds.length === 0}
+      title={lookup ? t.importSource.gettingPageInfo(lookup) : title}
+      hasSelection={tracks.length > 0 && state.awaitedIds.length === 0 && !lookup}
       areAllSelected={isAllSelected(state, allTracks, unloadedIds)}
       onSelectAll={() => void selectAll()}
       onDeselectAll={() => selection.deselectAll()}
