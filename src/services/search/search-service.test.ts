@@ -63,6 +63,9 @@ it('asks again with the login for what Bilibili refuses to visitors', async () =
 
   await logInEverywhere();
   expect((await search()).tracks[0]).toMatchObject({ title: 'Paper Lanterns' });
+  const asked = standIn.requests.length;
+  await search();
+  expect(standIn.requests).toHaveLength(asked + 1);
   expect((await service.searchLiveRooms('radio', 'online', 1)).rooms).toHaveLength(2);
   control.fail['/x/web-interface/wbi/search/type'] = 412;
   await expect(search()).rejects.toThrow('Too many requests, please try again later');

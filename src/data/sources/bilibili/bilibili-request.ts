@@ -3,9 +3,7 @@ import { classifyHttpError } from '../../../core/errors/classify-http-error';
 import type { HttpClient, HttpRequestOptions } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
-import { SourceIds } from '../../models/source-ids';
 import { text } from '../answer-fields';
-import type { LoadAccountHeaders, RequestHeaders } from '../capabilities';
 import { checkAnswer } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 
@@ -79,20 +77,6 @@ export async function orIfBanned<T>(request: Promise<T>, askOtherPath: () => Pro
     const isBanned = error instanceof BilibiliApiException && [BANNED, RISK_CONTROL].includes(error.numericCode);
     if (!isBanned) throw error;
     return askOtherPath();
-  }
-}
-
-/** Visitors may ask less often than people who have logged in. */
-export async function orWithLogin<T>(
-  ask: (authHeaders: RequestHeaders | null) => Promise<T>,
-  loadLogin?: LoadAccountHeaders,
-): Promise<T> {
-  try {
-    return await ask(null);
-  } catch (error) {
-    const login = isRateLimited(error) ? await loadLogin?.(SourceIds.bilibili) : null;
-    if (!login) throw error;
-    return ask(login);
   }
 }
 

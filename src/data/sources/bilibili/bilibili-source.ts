@@ -35,9 +35,10 @@ import { fetchFavorites } from './bilibili-favorites';
 import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
 import { searchLiveRooms } from './bilibili-live-search';
-import { orWithLogin, UNNUMBERED_FAILURE } from './bilibili-request';
+import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { BilibiliStreams } from './bilibili-streams';
 import { fetchParts, fetchVideo, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
+import { LoginWhenLimited } from './login-when-limited';
 
 const log = new Logger('BilibiliSource');
 
@@ -76,6 +77,7 @@ export class BilibiliSource
   readonly rankingLabel = 'Bilibili music';
   readonly #api: BilibiliApi;
   readonly #streams: BilibiliStreams;
+  readonly #searchAccess = new LoginWhenLimited();
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
@@ -96,7 +98,7 @@ export class BilibiliSource
       page_size: pageSize,
       order: searchOrders[order],
     };
-    const found = await orWithLogin(
+    const found = await this.#searchAccess.ask(
       (authHeaders) => this.#api.getSigned(searchSchema, '/x/web-interface/wbi/search/type', fields, authHeaders),
       loadLogin,
     );
@@ -181,7 +183,10 @@ export class BilibiliSource
     page: number,
     loadLogin?: LoadAccountHeaders,
   ): Promise<LiveSearchResult> {
-    return orWithLogin((authHeaders) => searchLiveRooms(this.#api, keyword, filter, page, authHeaders), loadLogin);
+    return this.#searchAccess.ask(
+      (authHeaders) => searchLiveRooms(this.#api, keyword, filter, page, authHeaders),
+      loadLogin,
+    );
   }
 
   /** A video without comments, or with closed ones, is shown all the same. Visitors get three at most. */
