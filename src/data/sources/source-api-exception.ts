@@ -110,6 +110,7 @@ const youtubeKinds: Readonly<Record<string, SourceErrorKind>> = {
   not_found: 'unavailable',
   unplayable: 'unavailable',
   no_stream: 'unavailable',
+  stream_refused: 'unavailable',
   service_unavailable: 'unavailable',
   login_required: 'loginRequired',
   age_restricted: 'loginRequired',

@@ -22,7 +22,11 @@ export class VideoUnavailableException extends HarvestException {
 export class StreamRefusedException extends HarvestException {
   override readonly name = 'StreamRefusedException';
 
-  constructor(videoId: string, status: number, itag: number) {
+  constructor(
+    videoId: string,
+    readonly status: number,
+    itag: number,
+  ) {
     super(`Video ${videoId} returned ${status} (stream: ${itag})`);
   }
 }

@@ -35,6 +35,9 @@ export function asYouTubeFailure(error: unknown): YouTubeApiException {
     return new YouTubeApiException(code, message);
   }
   if (error instanceof VideoUnplayableException) return unplayable(error);
+  // Any other status is the answer to whoever asks, whatever the video.
+  const isRefused = error instanceof StreamRefusedException && error.status !== 404 && error.status !== 410;
+  if (isRefused) return new YouTubeApiException('stream_refused', 'No audio stream available');
   if (error instanceof VideoUnavailableException || error instanceof StreamRefusedException) return noStream();
   if (error instanceof PlaylistUnavailableException) return playlistUnavailable();
   if (error instanceof UnexpectedAnswerException) return new YouTubeApiException('api_error', t.error.dataFormatError);

@@ -124,6 +124,16 @@ it.each([
   expect(await source.getAudioStream(requestFor('qor-song-02'))).toMatchObject({ streamType });
 });
 
+it.each([
+  [404, true],
+  [403, false],
+  [502, false],
+])('takes the status %i of all its streams for a fault of the video: %s', async (status, concernsTrack) => {
+  standIn.control.fail['*.googlevideo.com'] = status;
+  const refused = source.getAudioStream(requestFor('qor-song-02'));
+  await expect(refused).rejects.toMatchObject({ kind: 'unavailable', concernsTrack });
+});
+
 it('comes back under new names when it is taken for a bot', async () => {
   await source.search('Paper', 1, 5);
   const start = standIn.requests.length;
