@@ -304,6 +304,34 @@ it('plays at once what was loaded ahead', async () => {
   expect(requests).toBe(requestsAhead);
 });
 
+it('plays on when the browser pauses only the song before, in its last moments', async () => {
+  const isPlaying = await open.page.evaluate(async (path) => {
+    const { clock, service, until } = window.audio;
+    const begun: HTMLMediaElement[] = [];
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      const [before] = begun;
+      begun.push(this);
+      if (before) {
+        // Else it may have come to its end already.
+        before.currentTime = 0;
+        before.pause();
+        before.dispatchEvent(new Event('pause'));
+      }
+      return play.call(this);
+    };
+    await service.playFile(path);
+    await service.setNextMedia({ type: 'local', path, track: {} as Track });
+    await until(() => begun.length > 1);
+    await clock.delay(300);
+    const { isPlaying } = service;
+    HTMLMediaElement.prototype.play = play;
+    await service.stop();
+    return isPlaying;
+  }, tonePath);
+  expect(isPlaying).toBe(true);
+});
+
 it('lets the next medium follow at once', { retry: 2 }, async () => {
   for (const format of ['fragmented.m4a', 'webm'] as const) {
     // A browser on a busy machine plays in larger blocks; the bench tells the exact figures.

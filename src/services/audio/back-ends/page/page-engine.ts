@@ -242,7 +242,7 @@ export class PageEngine extends PlaybackEngine {
     this.#listen(deck, 'ended', () => this.#onEnded(deck));
     // The browser itself pauses, for a call or another player.
     this.#listen(deck, 'pause', () => {
-      if (!this.#isWanted || !deck.element.paused || deck.element.ended) return;
+      if (deck !== this.#deck || !this.#isWanted || !deck.element.paused || deck.element.ended) return;
       log.info('The browser paused the playback');
       void this.pause();
     });
