@@ -81,6 +81,7 @@ export class AudioController {
   /** Plays on, at once also what waits for the network; the queue's current track when nothing is loaded. */
   play(): Promise<void> {
     this.#plays += 1;
+    this.#parts.outputDevice.tryAgain();
     return this.#run('play', () => this.#resume());
   }
 
@@ -108,6 +109,7 @@ export class AudioController {
 
   /** Tries again at once what waits for the network. */
   retryManually(): Promise<void> {
+    this.#parts.outputDevice.tryAgain();
     return this.#run('retry', () => this.#parts.recovery.retryManually());
   }
 

@@ -130,5 +130,18 @@ export function connectPlaybackParts(
     watchdog,
     isRadioActive,
   });
-  return { display, playback, nextMedia, queueWalker, queueSync, mix, recovery, watchdog, trackEnd, events, lyrics };
+  return {
+    display,
+    playback,
+    nextMedia,
+    queueWalker,
+    queueSync,
+    mix,
+    recovery,
+    outputDevice,
+    watchdog,
+    trackEnd,
+    events,
+    lyrics,
+  };
 }

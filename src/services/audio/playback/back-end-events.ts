@@ -68,7 +68,7 @@ export class BackEndEvents {
       watchdog.cancel();
       return;
     }
-    if (state.playing && outputDevice.hasFailedRecently) {
+    if (state.playing && outputDevice.holdsBack) {
       log.debug('Pausing: audio output device failed moments ago');
       watchdog.cancel();
       audio.pause().catch((error) => log.warning(`Failed to pause: ${error}`));

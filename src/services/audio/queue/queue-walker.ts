@@ -86,7 +86,9 @@ export class QueueWalker {
   }
 
   async play(track: Track, options: PlayOptions): Promise<void> {
-    this.#options.recovery.reset();
+    const { recovery, outputDevice } = this.#options;
+    recovery.reset();
+    if (!options.isUnattended && !options.isPaused) outputDevice.tryAgain();
     await this.settle(track, await this.#playback.start(track, options));
   }
 

@@ -13,21 +13,28 @@ export class OutputDeviceGuard {
   readonly #clock: Clock;
   readonly #toasts: ToastService;
   #failedAtMs = Number.NEGATIVE_INFINITY;
+  #isTriedAgain = false;
 
   constructor(clock: Clock, toasts: ToastService) {
     this.#clock = clock;
     this.#toasts = toasts;
   }
 
-  /** Playback should not start by itself now. */
-  get hasFailedRecently(): boolean {
-    return this.#clock.elapsedMs() - this.#failedAtMs < SILENCE_MS;
+  /** What begins to play now does so by itself, for a device that has just failed. */
+  get holdsBack(): boolean {
+    return !this.#isTriedAgain && this.#clock.elapsedMs() - this.#failedAtMs < SILENCE_MS;
+  }
+
+  /** Somebody wants to hear something. */
+  tryAgain(): void {
+    this.#isTriedAgain = true;
   }
 
   onFailure(raw: string): void {
     log.error(`Audio output device failed: ${raw}`);
     const sinceLastMs = this.#clock.elapsedMs() - this.#failedAtMs;
     this.#failedAtMs = this.#clock.elapsedMs();
+    this.#isTriedAgain = false;
     if (sinceLastMs >= TOAST_PAUSE_MS) this.#toasts.showError(t.audio.audioOutputFailed);
   }
 }

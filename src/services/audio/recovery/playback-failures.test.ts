@@ -409,6 +409,25 @@ it('keeps quiet when the output device is gone', async () => {
   expect(player.audio.isPlaying).toBe(false);
 });
 
+it.each<[pressed: string, press: (player: TestPlayer) => Promise<void>, played: string]>([
+  ['"Next"', ({ controller }) => controller.next(), 'ab'],
+  ['a song', ({ controller }) => controller.playTemporary(testTrack('x')), 'ax'],
+  ['"Play"', ({ controller }) => controller.pause().then(() => controller.play()), 'a'],
+])('plays what somebody wants to hear right after the output device failed: %s', async (_, press, played) => {
+  const player = await openTestPlayer();
+  await player.playAll('ab');
+  await player.clock.advance(1000);
+  player.sound.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' });
+  await player.finish(press(player));
+  await player.clock.advance(1000);
+  expect([player.played, player.state.isPlaying]).toEqual([played, true]);
+  // It fails again, and what the back end then tries by itself is held back as before.
+  player.sound.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' });
+  await player.audio.play();
+  await player.clock.advance(100);
+  expect(player.state.isPlaying).toBe(false);
+});
+
 it('returns to the queue after a track in between that had to be retried', async () => {
   const player = await openTestPlayer({
     media: (address) => (address === 'x#1' ? { breaks: { atMs: 5000, with: reset } } : {}),
