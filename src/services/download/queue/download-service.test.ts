@@ -476,19 +476,26 @@ it('ends at the start what an earlier version has left of playlists and songs th
   expect(await listTree(queue.base)).toEqual([`${AUDIO}.downloading`]);
 });
 
-it('goes on with what it has begun when the video turns out to have parts', async () => {
+it.each([
+  ['a beginning', [undefined, 'bytes=60000-']],
+  ['all but the cover', [undefined]],
+])('keeps %s when the video turns out to have parts', async (progress, ranges) => {
   const queue = await openQueue();
-  queue.fail({ ...STALL, times: 1 });
-  await queue.add();
-  await queue.untilStalled();
-  await queue.service.pauseAll();
+  if (progress === 'a beginning') {
+    queue.fail({ ...STALL, times: 1 });
+    await queue.add();
+    await queue.untilStalled();
+  } else {
+    await queue.addUntilFinalizing();
+  }
+  await queue.restart();
   const [track = noiseTrack('', 0)] = await queue.tracks.getByIds([1]);
   await queue.tracks.save(Object.assign(track, { cid: 7, pageNum: 1, pageCount: 3 }));
 
   await queue.service.resumeAll();
   await queue.until('completed');
 
-  expect(queue.ranges()).toEqual([undefined, 'bytes=60000-']);
+  expect(queue.ranges()).toEqual(ranges);
   expect(await queue.isWhole()).toBe(true);
 });
 
