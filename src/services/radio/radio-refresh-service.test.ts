@@ -41,6 +41,26 @@ it('takes an unreadable room for what it was, and stops at one that is refused f
   expect(told).toEqual([[true, true]]);
 });
 
+it('goes on where the last pass was refused, with the station that is waited for first', async () => {
+  const { stations, service, refresh, settle } = await openRefresh('12345');
+  const passRefusedAt = async (room: string) => {
+    service.rooms[room] = tooMany;
+    service.asked.length = 0;
+    void refresh.refreshAll();
+    await settle();
+    service.rooms[room] = {};
+    return service.asked.join('');
+  };
+  expect(await passRefusedAt('3')).toBe('123');
+  expect(await passRefusedAt('5')).toBe('345');
+  refresh.awaitBroadcast(stations[1] ?? testStation('2'), () => {});
+  expect(await passRefusedAt('1')).toBe('251');
+  expect(await passRefusedAt('2')).toBe('2');
+  expect(await passRefusedAt('none')).toBe('21345');
+  refresh.awaitNothing();
+  expect(await passRefusedAt('none')).toBe('12345');
+});
+
 it('asks about new stations also when a pass runs that does not know them', async () => {
   const { repository, service, refresh, settle } = await openRefresh('1');
   void refresh.refreshAll();

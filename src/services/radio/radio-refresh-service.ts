@@ -32,6 +32,8 @@ export class RadioRefreshService {
   #lastRefreshAt: Date | null = null;
   #isPaused = false;
   #awaited: AwaitedStation | null = null;
+  /** The station at which the service turned away the last pass. */
+  #refusedId: number | null = null;
   #isDisposed = false;
 
   constructor(repository: RadioRepository, source: RadioSource, clock: Clock) {
@@ -151,10 +153,19 @@ export class RadioRefreshService {
   }
 
   async #refreshAll(): Promise<void> {
-    const stations = await this.#repository.getAll();
+    if (!(await this.#ask(this.#inTurn(await this.#repository.getAll())))) return;
+    this.#refusedId = null;
+    this.#lastRefreshAt = this.#clock.now();
+  }
+
+  /** The one that is waited for, saved or not, then on from where the last pass ended, or the last ones never had a turn. */
+  #inTurn(stations: readonly RadioStation[]): RadioStation[] {
+    const start = stations.findIndex(({ id }) => id === this.#refusedId);
+    const inTurn = start > 0 ? [...stations.slice(start), ...stations.slice(0, start)] : [...stations];
     const awaited = this.#awaited?.station;
-    if (awaited && !stations.some(({ url }) => url === awaited.url)) stations.unshift(awaited);
-    if (await this.#ask(stations)) this.#lastRefreshAt = this.#clock.now();
+    if (!awaited) return inTurn;
+    const first = stations.find(({ url }) => url === awaited.url) ?? awaited;
+    return [first, ...inTurn.filter((station) => station !== first)];
   }
 
   /**
@@ -173,6 +184,8 @@ export class RadioRefreshService {
       } catch (error) {
         if (this.#isDisposed) return false;
         if (isSourceFailure(error) && error.kind === 'rateLimited') {
+          // The one that is waited for comes first in any case.
+          if (this.#awaited?.station.url !== station.url) this.#refusedId = station.id;
           this.#enterBackoff(error);
           return false;
         }
