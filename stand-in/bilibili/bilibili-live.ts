@@ -5,6 +5,7 @@ import { livePlaylist, liveSegment } from '../music/live-hls';
 import { findByWords } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 import { isSignedIn } from './bilibili-account';
+import { escaped } from './escaped';
 
 interface Room extends Sound {
   readonly roomId: number;
@@ -48,7 +49,7 @@ const rooms: readonly Room[] = [
     roomId: 21_700_002,
     uid: 60_002,
     uname: 'Lighthouse Radio',
-    title: 'Songs from the harbour, all day 音乐电台',
+    title: "Harbour songs & the sailors' choir 音乐电台",
     area: '唱见',
     tags: 'radio,folk',
     audience: 506,
@@ -93,7 +94,7 @@ export const bilibiliLiveRoutes: readonly Route[] = [
   live('/room/v1/Room/get_info', 'room_id', (room, status) => ({
     uid: room.uid,
     room_id: room.roomId,
-    title: room.title,
+    title: escaped(room.title),
     user_cover: `https://i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
     keyframe: `https://i0.hdslb.com/bfs/live-key-frame/${room.roomId}.jpg`,
     online: room.audience,
@@ -160,7 +161,7 @@ export function searchBroadcastingRooms(keyword: string, control: StandInControl
       roomid: room.roomId,
       uid: room.uid,
       uname: room.uname,
-      title: `<em class="keyword">${room.title}</em>`,
+      title: `<em class="keyword">${escaped(room.title)}</em>`,
       user_cover: `//i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
       uface: face(room.uid).replace('https:', ''),
       online: room.audience,

@@ -6,6 +6,7 @@ import { bilibiliAccountRoutes, isSignedIn, listener } from './bilibili-account'
 import { bilibiliFavoritesRoutes } from './bilibili-favorites';
 import { bilibiliLiveRoutes, searchBroadcastingRooms, searchUsers } from './bilibili-live';
 import { cover, face, findVideo, isGone, uploaderOf } from './bilibili-videos';
+import { escaped } from './escaped';
 
 /** The names of these pictures and the key that is mixed from them. */
 const signingPictures = {
@@ -133,10 +134,6 @@ function searchEntry(song: Song, keyword: string): object {
     play: song.playCount,
     duration: `${Math.floor(seconds / 60)}:${seconds % 60}`,
   };
-}
-
-function escaped(text: string): string {
-  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll("'", '&#39;');
 }
 
 /**

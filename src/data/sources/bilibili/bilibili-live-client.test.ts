@@ -55,6 +55,7 @@ it('tells about a room by its short number, whether it is live, replays or is of
     areaName: '电台',
     parentAreaName: '娱乐',
   });
+  expect(await client.getRoomInfo('21700002')).toMatchObject({ title: "Harbour songs & the sailors' choir 音乐电台" });
   expect(await client.getRoomInfo('21700004')).toMatchObject({ liveStatus: 'replay', isLive: false });
   standIn.control.live[21_700_001] = 0;
   expect(await client.getRoomInfo('66')).toMatchObject({ liveStatus: 'offline', isLive: false, liveStartTime: null });
@@ -118,7 +119,7 @@ it('counts listeners, if it can', async () => {
   expect(await client.getHighEnergyUserCount('1')).toBeNull();
 });
 
-it('lists the rooms of the medal wall, in its order', async () => {
+it('lists the rooms of the medal wall, in its order, and fails when the service gives none for too many requests', async () => {
   const rooms = await client.getMedalWallRooms('SESSDATA=session', '61001');
   expect(rooms.map(({ roomid, liveStatus }) => [roomid, liveStatus])).toEqual([
     ['21700001', 1],
@@ -132,4 +133,9 @@ it('lists the rooms of the medal wall, in its order', async () => {
     roomUrl: 'https://live.bilibili.com/21700001',
   });
   await expect(client.getMedalWallRooms('', '61001')).rejects.toThrow('MedalWall API error: 账号未登录');
+
+  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799, times: 1 };
+  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toHaveLength(3);
+  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799 };
+  await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
 });

@@ -1,4 +1,6 @@
 import * as v from 'valibot';
+import { isSourceFailure } from '../../../core/errors/source-failure';
+import { decodeEntities } from '../../../core/formatting/plain-text';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import type { Http } from '../../../platform/http';
@@ -57,7 +59,7 @@ export interface BilibiliMedalWallRoom {
 
 const identitySchema = v.object({ room_id: v.number(), uid: v.number() });
 const roomSchema = v.object({
-  title: text,
+  title: v.pipe(text, v.transform(decodeEntities)),
   user_cover: imageAddress,
   keyframe: imageAddress,
   online: count,
@@ -163,15 +165,21 @@ export class BilibiliLiveClient {
     }
   }
 
+  /** Without those that can't be found. Fails when none is, because the service asks for fewer requests. */
   async getMedalWallRooms(cookie: string, userId: string): Promise<BilibiliMedalWallRoom[]> {
     const answer = await this.#ask('/xlive/web-ucenter/user/MedalWall', { target_id: userId }, { cookie });
     if (answer.code !== 0) {
       throw new BilibiliApiException(answer.code, `MedalWall API error: ${answer.message || answer.msg}`);
     }
     const medals = readData(medalWallSchema, answer).list.filter(({ medal_info }) => medal_info.target_id !== 0);
+    let refusal: unknown = null;
     const rooms = await Promise.all(
       medals.map(async ({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
-        const roomid = await this.#findRoomOf(target_id);
+        const roomid = await this.#findRoomOf(target_id).catch((error) => {
+          log.warning(`No room of user ${target_id}: ${error}`);
+          if (isSourceFailure(error) && error.kind === 'rateLimited') refusal = error;
+          return null;
+        });
         return roomid === null
           ? []
           : {
@@ -184,7 +192,9 @@ export class BilibiliLiveClient {
             };
       }),
     );
-    return rooms.flat();
+    const found = rooms.flat();
+    if (found.length === 0 && refusal) throw refusal;
+    return found;
   }
 
   /** Ends the running requests. */
@@ -219,14 +229,9 @@ export class BilibiliLiveClient {
   }
 
   async #findRoomOf(anchorId: number): Promise<string | null> {
-    try {
-      const schema = v.object({ roomid: v.number() });
-      const { roomid } = await this.#get(schema, '/room/v1/Room/getRoomInfoOld', { mid: anchorId });
-      return roomid === 0 ? null : String(roomid);
-    } catch (error) {
-      log.warning(`No room of user ${anchorId}: ${error}`);
-      return null;
-    }
+    const schema = v.object({ roomid: v.number() });
+    const { roomid } = await this.#get(schema, '/room/v1/Room/getRoomInfoOld', { mid: anchorId });
+    return roomid === 0 ? null : String(roomid);
   }
 
   async #get<S extends v.GenericSchema>(schema: S, path: string, query: HttpFields): Promise<v.InferOutput<S>> {

@@ -5,6 +5,7 @@ import { RemotePlaylistException } from '../../../services/account/remote-playli
 /** Why a service gave nothing of the account's. `code` names the request, where there are no words for the failure. */
 export function accountFailureText(error: unknown, code: string): string {
   if (error instanceof RemotePlaylistException) return error.message;
-  const isLoggedOut = isSourceFailure(error) && error.kind === 'loginRequired';
-  return isLoggedOut ? t.remote.error.notLoggedIn : t.remote.error.unknown({ code });
+  const kind = isSourceFailure(error) ? error.kind : null;
+  if (kind === 'loginRequired') return t.remote.error.notLoggedIn;
+  return kind === 'rateLimited' ? t.error.rateLimited : t.remote.error.unknown({ code });
 }
