@@ -32,6 +32,12 @@ export class RadioStation {
     return TrackKey.formatGroup(this.sourceType, this.sourceId);
   }
 
+  /** Some rooms can be reached by two numbers, but each host has one room. */
+  isSameRoom({ sourceType, sourceId, hostUid }: Pick<RadioStation, 'sourceType' | 'sourceId' | 'hostUid'>): boolean {
+    const isSameHost = !!hostUid && hostUid === this.hostUid;
+    return sourceType === this.sourceType && (sourceId === this.sourceId || isSameHost);
+  }
+
   toString(): string {
     const { id, title, sourceType, sourceId } = this;
     return `RadioStation(id: ${id}, title: ${title}, sourceType: ${sourceType}, sourceId: ${sourceId})`;

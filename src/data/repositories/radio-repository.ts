@@ -56,12 +56,14 @@ export class RadioRepository {
     return this.#stations.putMany(stations);
   }
 
-  /** Saves them behind the last station, but for those whose room is a station by now. Answers the saved ones. */
+  /** Saves them behind the last station, each room once, and none that is a station by now. Answers the saved ones. */
   append(stations: readonly RadioStation[]): Promise<RadioStation[]> {
     return this.#db.writeTxn(async (tx) => {
       const repository = new RadioRepository(tx);
-      const saved = new Set((await repository.getAll()).map(({ uniqueKey }) => uniqueKey));
-      const added = stations.filter(({ uniqueKey }) => !saved.has(uniqueKey));
+      const known = await repository.getAll();
+      const added = stations.filter(
+        (station) => !known.some((other) => other.isSameRoom(station)) && known.push(station),
+      );
       const firstPlace = await repository.getNextSortOrder();
       for (const [index, station] of added.entries()) station.sortOrder = firstPlace + index;
       await repository.saveAll(added);

@@ -8,7 +8,7 @@ import { audioServiceProvider } from '../../services/audio/back-ends/audio-servi
 import { nowPlayingPublisherProvider } from '../../services/audio/reporting/now-playing-publisher';
 import { RadioPlayback } from '../../services/radio/radio-playback';
 import { radioSourceProvider } from '../../services/radio/radio-source';
-import { initialRadioState, type RadioState } from '../../services/radio/radio-state';
+import { initialRadioState, type RadioState, stationOf } from '../../services/radio/radio-state';
 import {
   type ImportProgress,
   type RadioAccountImportCandidate,
@@ -85,7 +85,7 @@ class RadioController extends Notifier<RadioState> {
 
   /** A room from a search that is a station too plays as that station. */
   play(station: RadioStation): Promise<void> {
-    return this.#playback.play(this.state.stations.find(({ url }) => url === station.url) ?? station);
+    return this.#playback.play(stationOf(this.state, station));
   }
 
   pause(): Promise<void> {

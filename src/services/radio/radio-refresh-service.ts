@@ -206,7 +206,10 @@ export class RadioRefreshService {
     const thumbnailUrl = room.coverUrl ?? station.thumbnailUrl;
     const hostName = room.hostName ?? station.hostName;
     if (title === station.title && thumbnailUrl === station.thumbnailUrl && hostName === station.hostName) return;
-    await this.#repository.update(station.id, (stored) => Object.assign(stored, { title, thumbnailUrl, hostName }));
+    // A station that was added while its room could not be read has no host yet.
+    const hostUid = station.hostUid ?? room.hostUid;
+    const news = { title, thumbnailUrl, hostName, hostUid };
+    await this.#repository.update(station.id, (stored) => Object.assign(stored, news));
   }
 
   #enterBackoff({ sourceType }: SourceFailure): void {

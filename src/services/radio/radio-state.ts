@@ -73,6 +73,11 @@ export function isStationLive({ liveStatus }: Pick<RadioState, 'liveStatus'>, id
   return liveStatus.get(id) ?? false;
 }
 
+/** As which station a room from a search plays. */
+export function stationOf({ stations }: Pick<RadioState, 'stations'>, room: RadioStation): RadioStation {
+  return stations.find(({ url }) => url === room.url) ?? stations.find((other) => other.isSameRoom(room)) ?? room;
+}
+
 /** Whether the station at an address was pressed and is on its way. */
 export function isStationLoading({ askedStation, currentStation, isLoading }: RadioState, url: string): boolean {
   return askedStation?.url === url || (isLoading && currentStation?.url === url);

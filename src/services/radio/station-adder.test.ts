@@ -34,6 +34,23 @@ it('names a room that has no title, and one that can not be read', async () => {
   expect(await saved()).toEqual(['0: Room 1', '1: Unknown Live Room', '2: Bilibili Live Room 3']);
 });
 
+it('knows a room by either of its numbers, and keeps the station that it has', async () => {
+  const { adder, service, saved } = await openAdder();
+  Object.assign(service.rooms, { 66: { anchorUid: 6 }, 21700001: { anchorUid: 6 }, 3: { anchorUid: 9 } });
+  const [real, short] = [link(21_700_001), link(66)];
+  expect(await adder.addAll([short, real, link(3)], () => {})).toEqual({ importedCount: 2 });
+  await expect(adder.add(real)).rejects.toMatchObject({ userMessage: 'This radio station already exists' });
+  expect(await saved()).toEqual(['0: Room 1', '1: Room 66', '2: Room 3']);
+
+  const wall = { targetName: '', targetIcon: null, liveStatus: 1 };
+  const rooms = [
+    { ...wall, roomid: '21700001', targetId: 6, roomUrl: real },
+    { ...wall, roomid: '1', targetId: 1, roomUrl: link(1) },
+    { ...wall, roomid: '4', targetId: 4, roomUrl: link(4) },
+  ];
+  expect((await adder.candidatesOf(rooms)).map(({ isImported }) => isImported)).toEqual([true, true, false]);
+});
+
 it('imports each room once, also one that is added meanwhile, and passes over what fails', async () => {
   const { adder, repository, saved } = await openAdder();
   const progress: string[] = [];

@@ -45,13 +45,14 @@ export class StationAdder {
   }
 
   async candidatesOf(rooms: readonly BilibiliMedalWallRoom[]): Promise<RadioAccountImportCandidate[]> {
-    const stations = (await this.#repository.getAll()).filter(({ sourceType }) => sourceType === SourceIds.bilibili);
-    const saved = new Set(stations.map(({ sourceId }) => sourceId));
+    const stations = await this.#repository.getAll();
+    const isSaved = (sourceId: string, hostUid: number) =>
+      stations.some((station) => station.isSameRoom({ sourceType: SourceIds.bilibili, sourceId, hostUid }));
     return rooms.map(({ roomid, liveStatus, ...room }) => ({
       ...room,
       roomId: roomid,
       isLive: liveStatus === 1,
-      isImported: saved.has(roomid),
+      isImported: isSaved(roomid, room.targetId),
     }));
   }
 
@@ -85,7 +86,7 @@ export class StationAdder {
     };
   }
 
-  /** Null, and no request, for a room that is saved or about to be. */
+  /** Null, and no request, for a room that is saved or about to be under this number. */
   async #createUnique(link: string, unsaved: readonly RadioStation[]): Promise<RadioStation | null> {
     const room = this.#source.parseUrl(link);
     if (!room) throw new WordedError(t.radio.cannotParseUrl);

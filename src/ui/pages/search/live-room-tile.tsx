@@ -8,7 +8,7 @@ import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import type { LiveRoom } from '../../../data/models/live-room';
 import { useTexts } from '../../../i18n/use-texts';
 import { radioControllerProvider } from '../../../providers/radio/radio-controller';
-import { isStationLoading } from '../../../services/radio/radio-state';
+import { isStationLoading, stationOf } from '../../../services/radio/radio-state';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { NowPlayingCoverOverlay } from '../../widgets/badges/now-playing-indicator';
@@ -26,10 +26,10 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
   const container = useContainer();
   const radio = container.read(radioControllerProvider.notifier);
   const toasts = container.read(toastServiceProvider);
-  const { roomId, isLive, uname } = room;
+  const { isLive, uname } = room;
   const isHeld = useWatch(
     radioControllerProvider,
-    ({ currentStation, error }) => currentStation?.sourceId === `${roomId}` && error === null,
+    ({ currentStation, error }) => error === null && !!currentStation?.isSameRoom(room.toRadioStation()),
   );
   const title = room.title || t.searchPage.liveRoom.userRoom({ name: uname });
 
@@ -74,7 +74,9 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
 function RoomCover({ room }: { room: LiveRoom }) {
   const t = useTexts();
   const { cover, face, isLive } = room;
-  const isLoading = useWatch(radioControllerProvider, (state) => isStationLoading(state, room.toRadioStation().url));
+  const isLoading = useWatch(radioControllerProvider, (state) =>
+    isStationLoading(state, stationOf(state, room.toRadioStation()).url),
+  );
   return (
     <Box
       sx={{

@@ -1,0 +1,14 @@
+import { expect, it } from 'vitest';
+import { testStation } from '../../../testing/scripted-live-rooms';
+import { stationOf } from './radio-state';
+
+const station = (number: string, hostUid: number | null) => Object.assign(testStation(number), { hostUid });
+
+it('plays a room that was found as the station that it is already, though that has its short number', () => {
+  const [found, short, other] = [station('21700001', 6), station('66', 6), station('3', null)];
+  expect(stationOf({ stations: [other, short] }, found)).toBe(short);
+  expect(stationOf({ stations: [other] }, found)).toBe(found);
+  // Both may be stations.
+  const real = station('21700001', 6);
+  expect(stationOf({ stations: [short, real] }, found)).toBe(real);
+});
