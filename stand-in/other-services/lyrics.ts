@@ -5,26 +5,11 @@ const PURE_MUSIC = '[99:00.00]纯音乐，请欣赏\n';
 
 /** Where lyrics are looked for: NetEase, QQ Music and LRCLIB. */
 export const lyricsRoutes: readonly Route[] = [
-  { method: 'POST', host: 'music.163.com', path: '/api/search/get', answer: searchNetease },
   { method: 'GET', host: 'music.163.com', path: '/api/song/lyric', answer: neteaseLyrics },
   { method: 'POST', host: 'u.y.qq.com', path: '/cgi-bin/musicu.fcg', answer: answerQQMusic },
   { method: 'GET', host: 'lrclib.net', path: '/api/search', answer: searchLrclib },
   { method: 'GET', host: 'lrclib.net', path: '/api/get/*', answer: lrclibRecord },
 ];
-
-function searchNetease({ body }: StandInRequest): StandInResponse {
-  const form = new URLSearchParams(body);
-  const found = searchSongs(form.get('s') ?? '').slice(0, Number(form.get('limit')));
-  if (found.length === 0) return { body: { code: 200, result: { songCount: 0 } } };
-  const entries = found.map((song) => ({
-    id: song.netease.id,
-    name: song.title,
-    artists: song.artists.map((name) => ({ name })),
-    album: { name: song.album },
-    duration: song.durationMs,
-  }));
-  return { body: { code: 200, result: { songCount: entries.length, songs: entries } } };
-}
 
 function neteaseLyrics({ query }: StandInRequest): StandInResponse {
   const song = songs.find(({ netease }) => netease.id === Number(query.get('id')));

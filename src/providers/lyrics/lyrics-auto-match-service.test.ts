@@ -65,7 +65,7 @@ it('goes on past sources that fail, and takes lyrics without times only when it 
   standIn.control.qqMusicWantsLogin = true;
   standIn.control.fail = {
     'music.163.com': 503,
-    'lrclib.net': { body: [{ id: 7, duration: 198, plainLyrics: 'words' }] },
+    'lrclib.net': { body: [{ id: 7, trackName: lanterns.title, duration: 198, plainLyrics: 'words' }] },
   };
   const track = videoOf(lanterns, { originalSource: 'netease', originalSongId: String(lanterns.netease.id) });
   expect(await match(track)).toBeNull();

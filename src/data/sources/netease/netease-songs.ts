@@ -13,7 +13,7 @@ const MEMBERSHIP_FEE = 1;
 const privilegeSchema = v.object({ id: v.number(), st: v.nullish(v.number(), 0) });
 
 /** Songs that listeners uploaded themselves may lack the names. */
-export const songSchema = v.object({
+const songSchema = v.object({
   id: v.number(),
   name: text,
   ar: v.nullish(v.array(v.object({ id: count, name: text })), []),
@@ -30,6 +30,10 @@ export type NeteaseSong = v.InferOutput<typeof songSchema>;
 const songsSchema = v.object({
   songs: listOf(songSchema),
   privileges: v.nullish(listOf(privilegeSchema), []),
+});
+
+const searchSchema = v.object({
+  result: v.object({ songCount: count, songs: v.nullish(listOf(songSchema), []) }),
 });
 
 const playlistSchema = v.object({
@@ -49,6 +53,16 @@ export interface NeteasePlaylist extends Omit<v.InferOutput<typeof playlistSchem
   /** Of all its songs, also of those that the service doesn't know any more. */
   readonly songIds: readonly number[];
   readonly songs: readonly NeteaseSong[];
+}
+
+/** The service knows one order only. */
+export async function searchSongs(
+  api: NeteaseApi,
+  query: string,
+  { limit, offset }: { readonly limit: number; readonly offset: number },
+): Promise<v.InferOutput<typeof searchSchema>['result']> {
+  const parameters = { s: query, type: 1, limit, offset, total: true };
+  return readAnswer(searchSchema, await api.call('cloudsearch/pc', parameters)).result;
 }
 
 /** In the service's order, without those that it doesn't know. */

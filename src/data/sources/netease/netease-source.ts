@@ -25,7 +25,7 @@ import { NeteaseApiException } from '../source-api-exception';
 import { NeteaseApi, readAnswer, UNNUMBERED_FAILURE } from './netease-api';
 import { NETEASE_HOT_SONGS } from './netease-config';
 import { isNeteaseShortLink, parsePlaylistLink, parseSongLink, playlistAddress } from './netease-links';
-import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, songSchema, toTrack } from './netease-songs';
+import { artistsOf, fetchPlaylist, fetchSongs, type NeteaseSong, searchSongs, toTrack } from './netease-songs';
 
 const log = new Logger('NeteaseSource');
 
@@ -33,10 +33,6 @@ const log = new Logger('NeteaseSource');
 const BITRATES: Readonly<Record<AudioQualityLevel, number>> = { high: 320_000, medium: 192_000, low: 128_000 };
 /** Of songs that need a membership or a bought album. */
 const PAID_FEES: readonly number[] = [1, 4];
-
-const searchSchema = v.object({
-  result: v.object({ songCount: count, songs: v.nullish(listOf(songSchema), []) }),
-});
 
 const streamSchema = v.object({
   url: text,
@@ -82,16 +78,15 @@ export class NeteaseSource
     this.#api = new NeteaseApi(client);
   }
 
-  /** The service knows one order only. */
   async search(query: string, page: number, pageSize: number): Promise<SearchResult> {
-    const parameters = { s: query, type: 1, limit: pageSize, offset: (page - 1) * pageSize, total: true };
-    const { result } = readAnswer(searchSchema, await this.#api.call('cloudsearch/pc', parameters));
+    const range = { limit: pageSize, offset: (page - 1) * pageSize };
+    const { songs, songCount } = await searchSongs(this.#api, query, range);
     return {
-      tracks: result.songs.map(toTrack),
-      totalCount: result.songCount,
+      tracks: songs.map(toTrack),
+      totalCount: songCount,
       page,
       pageSize,
-      hasMore: result.songs.length > 0 && page * pageSize < result.songCount,
+      hasMore: songs.length > 0 && page * pageSize < songCount,
     };
   }
 

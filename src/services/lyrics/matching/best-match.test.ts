@@ -6,8 +6,8 @@ const song = { trackName: 'Lanterns', artistName: 'Mira', durationSeconds: 200 }
 const other = { trackName: 'xxxxxxxx', artistName: 'yyyy' };
 
 it.each<[string, Partial<LyricsResult>[], string | undefined]>([
-  ['a lone result, however unlike', [other], '0'],
-  ['the only one of about the length', [{ duration: 221 }, { ...other, duration: 220 }], '1'],
+  ['no lone result that is unlike', [other], undefined],
+  ['the only one of about the length', [{ duration: 221 }, { duration: 220 }], '1'],
   ['none of several that are unlike', [other, other], undefined],
   ['one without a length', [{ duration: 0 }], '0'],
   ['none without a length from LRCLIB', [{ duration: 0, source: 'lrclib' }], undefined],
@@ -20,4 +20,25 @@ it.each<[string, Partial<LyricsResult>[], string | undefined]>([
     LyricsResult.of({ ...song, id: String(index), source: 'netease', duration: 200, syncedLyrics: 'lrc', ...fields }),
   );
   expect(selectBestMatch(results, song)?.id).toBe(id);
+});
+
+it.each<[title: string, artist: string, foundTitle: string, foundArtist: string, isTaken: boolean]>([
+  ['Tide', '', 'Tide (Live at the Harbour Hall, 2019)', 'Mira Solen', true],
+  ['潮汐來信 Letters from the Tide', '蘇晚舟 Su Wanzhou', '潮汐来信', '苏晚舟', true],
+  ['後來', '蘇晚舟', '后来', '苏晚舟', true],
+  ['Shiosai', 'Kumo Drive', '潮騒', 'Kumo Drive', true],
+  ['Tide', 'Mira Solen', '潮汐来信', '苏晚舟', false],
+  ['Tide', '', '潮汐来信', '苏晚舟', false],
+  ['Tide', 'Mira Solen', 'Paper Lanterns', 'Mira Solen', false],
+])('takes for "%s" by "%s" the lone result "%s" by "%s": %s', (trackName, artistName, title, artist, isTaken) => {
+  const found = {
+    id: '1',
+    source: 'netease',
+    trackName: title,
+    artistName: artist,
+    duration: 215,
+    syncedLyrics: 'lrc',
+  };
+  const match = selectBestMatch([LyricsResult.of(found)], { trackName, artistName, durationSeconds: 200 });
+  expect(match !== null).toBe(isTaken);
 });

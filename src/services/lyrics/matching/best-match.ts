@@ -2,6 +2,8 @@ import type { LyricsResult } from '../lyrics-result';
 
 const LONGEST_DIFFERENCE_SECONDS = 20;
 const LEAST_SCORE = 0.6;
+/** Such as "(Live)". */
+const ADDITIONS = /[([（【「].*?[)\]）】」]/g;
 
 /** What lyrics are looked for by. */
 export interface WantedSong {
@@ -12,14 +14,40 @@ export interface WantedSong {
   readonly durationSeconds: number;
 }
 
-/** Of one source's results, the one that is the song. One that alone is about as long needs no score. */
+/** Of one source's results, the one that is the song. */
 export function selectBestMatch(results: readonly LyricsResult[], song: WantedSong): LyricsResult | null {
   const fitting = results.filter((result) => fitsInLength(result, song));
-  if (fitting.length < 2) return fitting[0] ?? null;
   const [best] = fitting
     .map((result) => ({ result, score: calculateScore(result, song) }))
     .sort((a, b) => b.score - a.score);
-  return best && best.score >= LEAST_SCORE ? best.result : null;
+  if (!best) return null;
+  // One alone has no rival that may be meant instead.
+  const isSong = best.score >= LEAST_SCORE || (fitting.length === 1 && isWrittenOtherwise(best.result, song));
+  return isSong ? best.result : null;
+}
+
+/** Services and videos add words to a title, or have it in another script, where only the artist's name can tell. */
+function isWrittenOtherwise(result: LyricsResult, song: WantedSong): boolean {
+  const title = result.trackName.replaceAll(ADDITIONS, ' ');
+  if (shareOfWords(title, song.trackName) > 0.5) return true;
+  return !hasCommonLetter(title, song.trackName) && shareOfWords(result.artistName, song.artistName) > 0;
+}
+
+function hasCommonLetter(a: string, b: string): boolean {
+  const letters = new Set(wordsOf(a).join(''));
+  return wordsOf(b).some((word) => Array.from(word).some((letter) => letters.has(letter)));
+}
+
+/** How much of the found name stands in the wanted one, from 0 to 1. */
+function shareOfWords(found: string, wanted: string): number {
+  const [words, wantedWords] = [wordsOf(found), new Set(wordsOf(wanted))];
+  return words.filter((word) => wantedWords.has(word)).length / Math.max(1, words.length);
+}
+
+/** Each Chinese character is one: traditional names differ from simplified ones in some of them only. */
+function wordsOf(name: string): string[] {
+  const spaced = name.toLowerCase().replaceAll(/\p{Script=Han}/gu, ' $& ');
+  return spaced.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 }
 
 /** NetEase and QQ Music leave out the length of some songs. LRCLIB's records are told apart by it. */

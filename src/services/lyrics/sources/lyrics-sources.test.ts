@@ -58,7 +58,7 @@ it('tells a refusal from a search without results', async () => {
 
   standIn.control.qqMusicWantsLogin = true;
   standIn.control.fail = {
-    '/api/search/get': { body: { code: 200, abroad: true, result: '35b1748964af' } },
+    '/api/cloudsearch/pc': { body: { code: 200, abroad: true, result: '35b1748964af' } },
     'lrclib.net': 429,
   };
   expect(await netease.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);

@@ -7,7 +7,6 @@ import { LyricsResult } from '../lyrics-result';
 import { LyricsSourceException } from './lyrics-source-exception';
 import { decodeQQMusicText } from './qq-music-text';
 import { resultsWithLyrics } from './results-with-lyrics';
-import { albumName, artistNames } from './song-fields';
 
 const log = new Logger('QQMusicSource');
 
@@ -25,6 +24,19 @@ const envelope = v.object({
   req: v.nullish(v.object({ code: v.optional(v.unknown()), data: v.optional(v.unknown()) }), {}),
 });
 const text = v.nullish(v.string());
+
+const named = v.object({ name: v.nullish(v.string(), '') });
+
+/** NetEase and QQ Music name a song's artists and album alike. */
+const artistNames = v.pipe(
+  v.nullish(v.array(named), []),
+  v.transform((artists) => artists.flatMap(({ name }) => name || []).join(', ')),
+);
+
+const albumName = v.pipe(
+  v.nullish(named, {}),
+  v.transform(({ name }) => name),
+);
 
 const song = v.pipe(
   v.object({
