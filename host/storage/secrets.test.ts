@@ -49,13 +49,18 @@ it('keeps values through a restart, in the clear nowhere', async () => {
   if (process.platform !== 'win32') expect((await stat(join(folder, 'secrets.json'))).mode & 0o077).toBe(0);
 });
 
-it('deletes while the keyring shows its prompt, and nothing that waits for the key brings it back', async () => {
+it('deletes, and knows what it lacks, while the keyring shows its prompt, which brings back nothing', async () => {
   await open().write('login', 'old');
   const keyring = new Keyring();
   let answerPrompt = () => {};
   keyring.prompt = new Promise((resolve) => (answerPrompt = resolve));
   const secrets = open(keyring);
-  const waiting = [secrets.read('login'), secrets.write('login', 'renewed'), secrets.write('other', 'before')];
+  const waiting: Promise<unknown>[] = [
+    secrets.read('login'),
+    secrets.write('login', 'renewed'),
+    secrets.write('other', 'before'),
+  ];
+  expect(await secrets.read('nothing')).toBeNull();
   await Promise.all([secrets.delete('login'), secrets.delete('other')]);
   expect(await readFile(join(folder, 'secrets.json'), 'utf8')).toBe('{}');
   waiting.push(secrets.write('other', 'after'));

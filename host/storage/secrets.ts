@@ -41,9 +41,11 @@ export class HostSecrets extends RpcTarget implements Secrets {
     this.#warn = warn;
   }
 
-  read(name: string): Promise<string | null> {
+  async read(name: string): Promise<string | null> {
+    // What is not stored needs no key, so that nobody without a login waits for the prompt that another one needs.
+    const secrets = await naming('read', this.#load());
+    if (secrets[name] === undefined) return null;
     return this.#inTurn('read', async () => {
-      if ((await this.#load())[name] === undefined) return null;
       const keys = await this.#findKeys();
       // The keyring's prompt leaves time to delete it.
       await this.#lastChange;
