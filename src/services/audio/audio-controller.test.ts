@@ -402,6 +402,85 @@ it.each<[then: string, goOn: (player: TestPlayer) => Promise<unknown>, played: s
   await player.until(() => player.played.endsWith('d') || player.queue.loopMode === 'one');
 });
 
+const removePlaying = ({ controller, queue }: TestPlayer) => controller.removeFromQueue(queue.currentIndex ?? 0);
+
+it.each<
+  [then: string, content: string, played: number, change: (player: TestPlayer) => Promise<unknown>, heard: string]
+>([
+  ['the next one is moved down', 'abcde', 0, ({ controller }) => controller.moveInQueue(0, 2), 'acdbe'],
+  ['the next one is moved to the end', 'abcde', 2, ({ controller }) => controller.moveInQueue(2, 3), 'ced'],
+  ['another is moved before the next one', 'abcde', 1, ({ controller }) => controller.moveInQueue(3, 1), 'becd'],
+  ['one that was heard is moved to the end', 'abcd', 1, ({ controller }) => controller.moveInQueue(0, 2), 'bcda'],
+  [
+    'the next one is moved among those that were heard',
+    'abcd',
+    1,
+    ({ controller }) => controller.moveInQueue(1, 0),
+    'bd',
+  ],
+  ['the next one is removed too', 'abcd', 0, ({ controller }) => controller.removeFromQueue(0), 'acd'],
+  ['one that was heard is removed too', 'abcd', 1, ({ controller }) => controller.removeFromQueue(0), 'bcd'],
+  ['all others are removed too', 'ab', 0, ({ controller }) => controller.removeFromQueue(0), 'a'],
+  ['nothing follows it', 'abc', 2, async () => {}, 'c'],
+  ['nothing follows it and "Next" is pressed', 'abc', 2, ({ finish, controller }) => finish(controller.next()), 'cab'],
+  [
+    'nothing follows it and "Previous" is pressed',
+    'abc',
+    2,
+    ({ finish, controller }) => finish(controller.previous()),
+    'cb',
+  ],
+  [
+    'nothing follows it but another is to play next',
+    'abc',
+    2,
+    ({ controller }) => controller.addNext([testTrack('x')]),
+    'cx',
+  ],
+  [
+    'nothing follows it but another is added',
+    'abc',
+    2,
+    ({ controller }) => controller.addToQueue([testTrack('x')]),
+    'cx',
+  ],
+  [
+    'nothing follows it and another is played in between',
+    'abc',
+    2,
+    ({ finish, controller }) => finish(controller.playTemporary(testTrack('x'))),
+    'cx',
+  ],
+  ['nothing follows it and the queue repeats', 'abc', 2, ({ controller }) => controller.setLoopMode('all'), 'cabab'],
+  ['it was to be repeated and nothing follows it', 'abc', 2, ({ controller }) => controller.setLoopMode('one'), 'c'],
+])('a queue whose playing song was removed keeps its place when %s', async (_, content, played, change, heard) => {
+  const player = await openTestPlayer({ media: () => ({ durationMs: 3000 }) });
+  await player.playAll(content, played);
+  await removePlaying(player);
+  await player.clock.advance(0);
+  expect(player.queue.canPlayPrevious).toBe(played > 0);
+  await change(player);
+  await player.until(
+    () => player.played.length >= heard.length && (player.queue.loopMode === 'all' || !player.state.isPlaying),
+  );
+  expect(player.played).toBe(heard);
+});
+
+it('a shuffled queue whose playing song was removed plays each of the others once', async () => {
+  const player = await openTestPlayer({ media: () => ({ durationMs: 2000 }) });
+  await player.controller.toggleShuffle();
+  await player.playAll('abcdef');
+  for (let removed = 0; removed < 2; removed += 1) {
+    const { played } = player;
+    await player.controller.removeFromQueue(player.queue.currentIndex ?? 0);
+    await player.until(() => player.played !== played);
+  }
+  await player.controller.addNext([testTrack('x')]);
+  await player.until(() => !player.state.isPlaying);
+  expect(player.played[3]).toBe('x');
+  expect([...player.played].sort().join('')).toBe('abcdefx');
+});
+
 it.each([false, true])(
   'begins the next run with what took the place of a removed song, paused: %s',
   async (isPaused) => {

@@ -6,6 +6,7 @@ import type { Clock, Timer } from '../../../platform/clock';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import { EventStream, type Stream } from '../../../state/stream';
+import { entryAfter, entryBefore, isOnEntry, PLACE_BEFORE_ALL, placeAfterRemoval } from './list-place';
 import {
   type AudioRuntimeSettings,
   type QueuePersistenceManager,
@@ -44,8 +45,7 @@ export class QueueManager {
   readonly #changes = new EventStream<void>();
   #timers: readonly Timer[] = [];
   #tracks: readonly Track[] = [];
-  #currentIndex = 0;
-  #isCurrentNext = false;
+  #place = PLACE_BEFORE_ALL;
   /** Null before `initialize`. */
   #playQueue: PlayQueue | null = null;
   /** Null while shuffle is off. */
@@ -66,18 +66,28 @@ export class QueueManager {
     return this.#tracks;
   }
 
-  /** May lie outside the list: then no entry is current. */
+  /**
+   * Of the entry that plays, or of the next one when that has left the queue. May lie outside the list: then no entry
+   * is current. A Mix grows at its end; any other queue begins anew there.
+   */
   get currentIndex(): number {
-    return this.#currentIndex;
+    if (isOnEntry(this.#place)) return this.#place;
+    const isMix = this.#playQueue?.isMixMode ?? false;
+    return this.#indexAfterPlace(!isMix) ?? this.#tracks.length;
   }
 
   get currentTrack(): Track | null {
-    return this.#tracks[this.#currentIndex] ?? null;
+    return this.#tracks[this.currentIndex] ?? null;
   }
 
-  /** The current entry has yet to play: what played in its place has left the queue. */
+  /** The current entry has yet to play: what played before it has left the queue. */
   get isCurrentNext(): boolean {
-    return this.#isCurrentNext && this.currentTrack !== null;
+    return !isOnEntry(this.#place) && this.currentTrack !== null;
+  }
+
+  /** What played last has left the queue, and nothing follows it: only somebody who asks has the queue begin anew. */
+  get isOver(): boolean {
+    return !isOnEntry(this.#place) && this.#indexAfterPlace(this.loopMode === 'all') === null;
   }
 
   get playQueue(): PlayQueue | null {
@@ -102,7 +112,7 @@ export class QueueManager {
 
   /** No entry is still to come, unless the queue begins anew. */
   get isAtEnd(): boolean {
-    return !this.isCurrentNext && this.#indexAfterCurrent(false) === null;
+    return this.#indexAfterPlace(false) === null;
   }
 
   get hasPrevious(): boolean {
@@ -118,8 +128,7 @@ export class QueueManager {
       this.#playQueue = playQueue;
       this.#tracks = tracks;
       this.currentPositionMs = positionMs;
-      this.#currentIndex = Math.max(0, Math.min(playQueue.currentIndex, tracks.length - 1));
-      this.#isCurrentNext = tracks.length === 0;
+      this.#place = tracks.length > 0 ? this.#clamp(playQueue.currentIndex) : PLACE_BEFORE_ALL;
       this.#renewOrder();
     } catch (error) {
       log.error('Failed to initialize QueueManager', error);
@@ -135,23 +144,25 @@ export class QueueManager {
 
   /** Repeating one track is no matter here: asked for the next, the queue moves on. */
   getNextIndex(): number | null {
-    if (this.isCurrentNext) return this.#currentIndex;
-    return this.#indexAfterCurrent(this.loopMode === 'all');
+    if (this.isCurrentNext) return this.currentIndex;
+    return this.#indexAfterPlace(this.loopMode === 'all');
   }
 
   getPreviousIndex(): number | null {
     const wraps = this.loopMode === 'all';
     if (this.#order) return this.#order.previous(wraps) ?? null;
-    if (this.#tracks.length === 0) return null;
-    if (this.#currentIndex > 0) return this.#currentIndex - 1;
-    return wraps ? this.#tracks.length - 1 : null;
+    const previous = entryBefore(this.#place);
+    if (previous >= 0) return previous;
+    return wraps && this.#tracks.length > 0 ? this.#tracks.length - 1 : null;
   }
 
   /** A few of those that play after the current one. */
   getUpcomingTracks(): Track[] {
-    const following = this.#tracksAfterCurrent(this.loopMode === 'all');
-    const upcoming = this.isCurrentNext && this.currentTrack ? [this.currentTrack, ...following] : following;
-    return upcoming.slice(0, UPCOMING_TRACKS);
+    const wraps = this.loopMode === 'all';
+    if (this.#order) return this.#tracksAt(this.#order.upcoming(wraps));
+    const following = this.#tracks.slice(entryAfter(this.#place));
+    const before = wraps ? this.#tracks.slice(0, entryBefore(this.#place) + 1) : [];
+    return [...following, ...before].slice(0, UPCOMING_TRACKS);
   }
 
   /** The entry itself and a few after it. */
@@ -164,8 +175,9 @@ export class QueueManager {
 
   /** The current track, whose turn it is now. */
   takeCurrent(): Track | null {
-    if (this.currentTrack) this.#isCurrentNext = false;
-    return this.currentTrack;
+    const { currentIndex, currentTrack } = this;
+    if (currentTrack && !isOnEntry(this.#place)) this.#stepTo(currentIndex);
+    return currentTrack;
   }
 
   /** Ignores an index outside the queue. */
@@ -204,17 +216,15 @@ export class QueueManager {
   /** Before all others that are still to come, also while shuffled. */
   async addNext(tracks: readonly Track[]): Promise<void> {
     const stored = await this.#trackRepository.getOrCreateAll(tracks);
-    const index = this.isCurrentNext ? this.#currentIndex : this.#currentIndex + 1;
-    await this.#insert(Math.min(index, this.#tracks.length), stored, { playsNext: true });
+    await this.#insert(entryAfter(this.#place), stored, { playsNext: true });
   }
 
-  /** What would have followed the current entry takes its place. */
   async removeAt(index: number): Promise<void> {
     if (!this.#tracks[index]) return;
-    if (index === this.#currentIndex) this.#leaveCurrent();
+    if (index === this.#place) this.currentPositionMs = 0;
     this.#order?.remove(index);
     this.#tracks = this.#tracks.toSpliced(index, 1);
-    if (index < this.#currentIndex) this.#currentIndex -= 1;
+    this.#place = placeAfterRemoval(this.#place, index);
     await this.#publish();
   }
 
@@ -223,10 +233,10 @@ export class QueueManager {
     const track = this.#tracks[from];
     if (!track || !this.#tracks[to] || from === to) return;
     this.#tracks = this.#tracks.toSpliced(from, 1).toSpliced(to, 0, track);
-    const current = this.#currentIndex;
-    if (from === current) this.#currentIndex = to;
-    else if (from < current && current <= to) this.#currentIndex = current - 1;
-    else if (to <= current && current < from) this.#currentIndex = current + 1;
+    const place = this.#place;
+    if (from === place) this.#place = to;
+    else if (from < place && place <= to) this.#place = place - 1;
+    else if (to <= place && place < from) this.#place = place + 1;
     await this.#publish();
   }
 
@@ -250,11 +260,11 @@ export class QueueManager {
     if (this.#tracks.length < 2) return;
     if (!this.#playQueue) throw new Error('The queue is not restored yet');
     this.#playQueue.originalOrder = this.#tracks.map((track) => track.id);
-    const current = this.currentTrack;
-    const others = this.#tracks.filter((_, index) => index !== this.#currentIndex);
+    const { currentIndex, currentTrack } = this;
+    const others = this.#tracks.filter((_, index) => index !== currentIndex);
     shuffleInPlace(others, this.#random);
-    this.#tracks = current ? [current, ...others] : others;
-    this.#currentIndex = 0;
+    this.#tracks = currentTrack ? [currentTrack, ...others] : others;
+    this.#place = isOnEntry(this.#place) ? 0 : PLACE_BEFORE_ALL;
     this.#renewOrder();
     await this.#publish();
   }
@@ -319,35 +329,23 @@ export class QueueManager {
 
   #goTo(index: number | null, positionMs = 0): boolean {
     if (index === null) return false;
-    this.#currentIndex = index;
-    this.#isCurrentNext = false;
+    this.#stepTo(index);
     this.currentPositionMs = positionMs;
-    this.#order?.moveTo(index);
     this.#changes.emit();
     this.savePositionSoon();
     return true;
   }
 
-  /** A Mix grows at its end; any other queue begins anew there. */
-  #leaveCurrent(): void {
-    const isMix = this.#playQueue?.isMixMode ?? false;
-    this.#currentIndex = this.#indexAfterCurrent(!isMix) ?? this.#tracks.length;
-    this.#isCurrentNext = true;
-    this.currentPositionMs = 0;
-    this.#order?.moveTo(this.#currentIndex);
+  #stepTo(index: number): void {
+    this.#place = index;
+    this.#order?.moveTo(index);
   }
 
-  #indexAfterCurrent(wraps: boolean): number | null {
+  #indexAfterPlace(wraps: boolean): number | null {
     if (this.#order) return this.#order.next(wraps) ?? null;
-    if (this.#currentIndex < this.#tracks.length - 1) return this.#currentIndex + 1;
+    const next = entryAfter(this.#place);
+    if (next < this.#tracks.length) return next;
     return wraps && this.#tracks.length > 0 ? 0 : null;
-  }
-
-  #tracksAfterCurrent(wraps: boolean): Track[] {
-    if (this.#order) return this.#tracksAt(this.#order.upcoming(wraps));
-    const following = this.#tracks.slice(this.#currentIndex + 1);
-    const before = wraps ? this.#tracks.slice(0, this.#currentIndex) : [];
-    return [...following, ...before];
   }
 
   #fitting(tracks: readonly Track[]): readonly Track[] {
@@ -355,29 +353,26 @@ export class QueueManager {
   }
 
   async #insert(index: number, tracks: readonly Track[], { playsNext = false } = {}): Promise<void> {
-    const hadCurrent = this.currentTrack !== null;
+    const wasEmpty = this.#tracks.length === 0;
     // Some of them may have been there, and have become known better since.
     const added = new Map(tracks.map((track) => [track.id, track]));
     const present = this.#tracks.map((track) => added.get(track.id) ?? track);
     this.#tracks = [...present.slice(0, index), ...tracks, ...present.slice(index)];
-    if (playsNext) this.#order?.insertNext(index, tracks.length, { inPlaceOfCurrent: this.isCurrentNext });
+    if (playsNext) this.#order?.insertNext(index, tracks.length);
+    else if (wasEmpty) this.#renewOrder();
     else this.#order?.insert(index, tracks.length);
-    if (!hadCurrent && this.currentTrack) this.#order?.moveTo(this.#currentIndex);
     await this.#publish();
   }
 
   #replace(tracks: readonly Track[]): void {
     this.#tracks = tracks;
-    this.#currentIndex = 0;
-    this.#isCurrentNext = true;
+    this.#place = PLACE_BEFORE_ALL;
     this.currentPositionMs = 0;
     this.#renewOrder();
   }
 
   #renewOrder(): void {
-    this.#order = this.isShuffleEnabled
-      ? new ShuffleOrder(this.#tracks.length, this.#currentIndex, this.#random)
-      : null;
+    this.#order = this.isShuffleEnabled ? new ShuffleOrder(this.#tracks.length, this.#place, this.#random) : null;
   }
 
   #setMixFields(mix: MixFields | null): void {

@@ -57,7 +57,7 @@ export class QueueSync {
 
   #nextTrack(): Track | null {
     const { queue, playback } = this.#options;
-    const index = queue.getNextIndex();
+    const index = queue.isOver ? null : queue.getNextIndex();
     return playback.isFromQueue && index !== null ? (queue.tracks[index] ?? null) : null;
   }
 

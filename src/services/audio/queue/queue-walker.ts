@@ -113,6 +113,7 @@ export class QueueWalker {
 
   /** On to the next track, or back to the queue. Answers whether there was something to play. */
   async next(options: Omit<PlayOptions, 'mode'> = {}): Promise<boolean> {
+    if (options.isUnattended && this.#queue.isOver) return false;
     if (this.#playback.isOutsideQueue) return this.returnToQueue(options);
     return this.#queue.moveToNext() && this.playCurrent(options);
   }
@@ -167,7 +168,7 @@ export class QueueWalker {
     const { requestId } = this.#playback;
     if (mayPassOver) await this.#options.mix.extend();
     if (requestId !== this.#playback.requestId) return;
-    const skips = mayPassOver && this.#queue.hasNext;
+    const skips = mayPassOver && this.#queue.hasNext && !this.#queue.isOver;
     const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
     if (!skips) return this.#fail(message);
     this.#options.toasts.showWarning(message);
@@ -230,7 +231,7 @@ export class QueueWalker {
   get #canSkip(): boolean {
     const { mode, isPressed, skipsBefore } = this.#playback.playing;
     if (mode === 'mix') return !isPressed && skipsBefore < MAXIMUM_MIX_SKIPS;
-    return mode === 'queue' && this.#queue.hasNext && skipsBefore < this.#queue.tracks.length;
+    return mode === 'queue' && this.#queue.hasNext && !this.#queue.isOver && skipsBefore < this.#queue.tracks.length;
   }
 
   /** Somebody who goes back goes on to the track before; at the start of the queue it turns round. */
