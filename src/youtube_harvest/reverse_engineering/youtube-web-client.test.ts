@@ -6,6 +6,9 @@ import { YoutubeWebClient } from './youtube-web-client';
 
 const HOUR_MS = 3_600_000;
 
+/** What the host fails with when a server is silent. */
+const silence = Object.assign(new Error('No answer'), { failure: 'http', kind: 'receiveTimeout' });
+
 function open(answer: () => string) {
   const clock = new ManualClock();
   let questions = 0;
@@ -40,4 +43,16 @@ it('asks once a day, and again at the next list when it heard nothing', async ()
   await clock.advance(24 * HOUR_MS);
   await client.update();
   expect([client.current.version, questions()]).toEqual(['2.1.2', 4]);
+});
+
+it('lets only one list in ten minutes wait for a site that is silent', async () => {
+  const { client, clock, questions } = open(() => {
+    throw silence;
+  });
+  await client.update();
+  await client.update();
+  expect(questions()).toBe(1);
+  await clock.advance(HOUR_MS / 6);
+  await client.update();
+  expect(questions()).toBe(2);
 });

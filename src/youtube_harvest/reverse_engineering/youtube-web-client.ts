@@ -1,3 +1,4 @@
+import { classifyHttpError, isHttpError } from '../../core/errors/classify-http-error';
 import { HttpClient } from '../../core/http/http-client';
 import { Logger } from '../../core/logging/logger';
 import type { Clock } from '../../platform/clock';
@@ -8,6 +9,8 @@ const log = new Logger('YoutubeWebClient');
 
 const DAY_MS = 86_400_000;
 const TIMEOUT_MS = 5000;
+/** Lists wait for the answer, and a server that is silent would hold up one after the other. */
+const PAUSE_AFTER_SILENCE_MS = 600_000;
 /** In a script of the site that is much smaller than its pages, which name the version too. */
 const VERSION_SCRIPT = '/sw.js';
 const VERSION = /INNERTUBE_(?:CONTEXT_)?CLIENT_VERSION["'\\:\s]+(\d[\d.]+\d)/;
@@ -20,7 +23,8 @@ export class YoutubeWebClient {
   readonly #http: HttpClient;
   readonly #clock: Clock;
   #current: YoutubeApiClient = YoutubeApiClient.web;
-  #question: { readonly askedAtMs: number; readonly answer: Promise<void> } | null = null;
+  #answer: Promise<void> = Promise.resolve();
+  #asksAgainAtMs = Number.NEGATIVE_INFINITY;
 
   constructor(http: Http, clock: Clock) {
     this.#http = new HttpClient(http, { connectTimeoutMs: TIMEOUT_MS, receiveTimeoutMs: TIMEOUT_MS });
@@ -35,10 +39,11 @@ export class YoutubeWebClient {
   /** Asks the site for its version, once a day. Lists wait for it. It never fails: the last known version serves on. */
   update(): Promise<void> {
     const now = this.#clock.elapsedMs();
-    if (!this.#question || now - this.#question.askedAtMs >= DAY_MS) {
-      this.#question = { askedAtMs: now, answer: this.#ask() };
+    if (now >= this.#asksAgainAtMs) {
+      this.#asksAgainAtMs = now + DAY_MS;
+      this.#answer = this.#ask();
     }
-    return this.#question.answer;
+    return this.#answer;
   }
 
   async #ask(): Promise<void> {
@@ -49,7 +54,8 @@ export class YoutubeWebClient {
       this.#current = { ...YoutubeApiClient.web, version };
     } catch (error) {
       log.warning(`The version of YouTube's client is not known: ${error}`);
-      this.#question = null;
+      const isSilent = isHttpError(error) && classifyHttpError(error).kind === 'timeout';
+      this.#asksAgainAtMs = this.#clock.elapsedMs() + (isSilent ? PAUSE_AFTER_SILENCE_MS : 0);
     }
   }
 }
