@@ -18,7 +18,7 @@ export class YoutubeHarvest {
   constructor(
     http: Http,
     loginHeaders: Readonly<Record<string, string>> = {},
-    webClient: WebClient = { current: YoutubeApiClient.web },
+    webClient: WebClient = { current: YoutubeApiClient.web, update: async () => {} },
   ) {
     this.#api = new YoutubeApi(http, loginHeaders, webClient);
     this.videos = new VideoClient(this.#api);

@@ -193,6 +193,11 @@ it.each([
   expect(await fresh.search('Paper', 1, 5).then(Boolean, () => false)).toBe(isWhole);
 });
 
+it('asks for the present version of its client when a search is refused to the one that it knows', async () => {
+  standIn.control.oldestYoutubeVersion = '2.20261201';
+  expect((await openSource(test).search('Paper', 1, 5)).tracks.length).toBeGreaterThan(0);
+});
+
 it('tells about a video of which the site gives only the summary for search engines', async () => {
   const playerMicroformatRenderer = {
     title: { simpleText: 'Blue Hour' },
