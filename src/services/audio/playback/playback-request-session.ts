@@ -66,7 +66,7 @@ export class PlaybackRequestSession {
     try {
       await request.step('radio stop', beforePlayback());
       await request.step('player stop', this.#audio.stop());
-      const { media, streamResult } = await this.#playWithinBudget(command, request);
+      const { media, streamResult } = await this.#playOnceLoggedIn(command, request);
       result = { kind: 'completed', requestId, track: media.track, streamResult };
     } catch (error) {
       result = { kind: 'failed', requestId, error };
@@ -124,13 +124,14 @@ export class PlaybackRequestSession {
     this.cancelActive();
   }
 
-  /** A track that is refused for want of a login that is still to come waits for it, at no cost of time. */
-  async #playWithinBudget(command: PlaybackSessionCommand, request: PlayRequest): Promise<PlaybackSelection> {
+  /** A track that is refused waits for a login that is still to come, without a limit, and is asked for once more. */
+  async #playOnceLoggedIn(command: PlaybackSessionCommand, request: PlayRequest): Promise<PlaybackSelection> {
     const { clock, budget } = this.#options;
     const play = () => this.#play(command, request, new PlaybackDeadline(clock, budget));
     try {
       return await play();
     } catch (error) {
+      if (request.abortedBy) throw error;
       const hasLogin = await request.step('login', this.#streams.waitForLogin(command.track, error));
       if (!hasLogin) throw error;
       log.info(`Asking again with the login that has come: ${command.track.title}`);
