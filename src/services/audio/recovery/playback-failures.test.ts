@@ -18,6 +18,7 @@ const offline = new YouTubeApiException('network_error', 'offline');
 const unavailable = new YouTubeApiException('unavailable', 'gone');
 const isPrivate = new YouTubeApiException('private_or_inaccessible', 'private');
 const rateLimited = new YouTubeApiException('rate_limited', 'slow down');
+const overload = new BilibiliApiException(-502, 'HTTP 502');
 const notFound = 'response code: 404';
 const reset = { failure: 'socket closed' };
 const forbidden = { failure: 'response code: 403' };
@@ -191,7 +192,7 @@ const startMix = async ({ controller, finish }: TestPlayer) => {
 it.each<[trouble: string, befall: Pick<TestPlayerOptions, 'resolve' | 'media'>]>([
   ['a service that takes everybody for a robot', failing(new YouTubeApiException('login_required', 'Sign in'))],
   ['a service that is overloaded', failing(new YouTubeApiException('service_unavailable', 'HTTP 503'))],
-  ['a service that answers HTTP 502', failing(new BilibiliApiException(-502, 'HTTP 502'))],
+  ['a service that answers HTTP 502', failing(overload)],
   ['a path that the service has given up', failing(new NeteaseApiException(-404, 'HTTP 404'))],
   ['a fault of QOR', failing(new Error('?'))],
   ['servers that refuse every address', { media: () => ({ refusal: 'response code: 403' }) }],
@@ -219,6 +220,19 @@ it.each<[trouble: string, befall: Pick<TestPlayerOptions, 'resolve' | 'media'>]>
     await player.finish(player.controller.play());
     expect(player.played).toBe('ab');
   }
+});
+
+it('keeps the position when its service fails after the connection broke', async () => {
+  const player = await openTestPlayer({
+    resolve: async (id, request) => (id === 'b' && request === 2 ? Promise.reject(overload) : undefined),
+    media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: reset } } : {}),
+  });
+  await player.playAll('abc');
+  await player.until(() => player.state.error !== null);
+  await player.clock.advance(5000);
+  expect(player.state).toMatchObject({ isPlaying: false, positionMs: 5000, playingTrack: { title: 'b' } });
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs: 5000 });
 });
 
 it.each([
