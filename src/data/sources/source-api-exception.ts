@@ -43,6 +43,9 @@ const bilibiliFailures: Failures = {
   [-503]: ['service_unavailable', 'unavailable'],
   [-404]: ['unavailable', 'unavailable'],
   62012: ['permission_denied', 'permissionDenied'],
+  // For those who support the uploader every month.
+  87007: ['vip_required', 'vipRequired'],
+  87008: ['vip_required', 'vipRequired'],
   [-403]: ['permission_denied', 'permissionDenied'],
   [-10403]: ['geo_restricted', 'geoRestricted'],
   [-799]: ['rate_limited', 'rateLimited'],

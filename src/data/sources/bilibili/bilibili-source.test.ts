@@ -303,6 +303,15 @@ it.each([
   await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
 });
 
+it.each([
+  [87_008, true],
+  [-404, true],
+  [-500, false],
+])('takes its code %i for a fault of the video: %s', async (code, concernsTrack) => {
+  standIn.control.fail['/x/player/*'] = { code };
+  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ concernsTrack });
+});
+
 it('asks for a new signing key once when a signed request is refused', async () => {
   standIn.control.fail['/x/player/wbi/playurl'] = 403;
   const asked = watchRequests(/nav$/);
