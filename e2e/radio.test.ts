@@ -6,10 +6,12 @@ import { parseDuration } from '../src/core/formatting/duration';
 import { databaseExtension } from '../src/platform/database';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
+import { playStation } from './tools/steps/play-station';
 
 const ROOM = 21_700_001;
 
 const barOf = (page: Page) => page.getByRole('region', { name: 'Now playing' });
+const soundOfStation = (page: Page) => barOf(page).getByText(/0:(?!00)\d\d · 1\.8K viewers/);
 const untilItPlays = (page: Page) =>
   barOf(page).getByRole('button', { name: 'Pause' }).and(page.locator('[aria-busy=false]')).waitFor();
 
@@ -62,14 +64,13 @@ it.for(['page', 'mpv'])(
     await qor.toasts.waitFor('Added to radio');
     await goTo(page, 'Radio');
     const leftAtMs = await musicPositionMs(page);
-    await main.getByRole('button', { name: /^Live .*Late Night Piano/ }).click();
-    await bar.getByText(/0:(?!00)\d\d · 1\.8K viewers/).waitFor();
+    const station = main.getByRole('button', { name: /^Live .*Late Night Piano/ });
+    await playStation(qor, () => station.click(), soundOfStation(page));
 
     // The space bar is the station's now.
     await page.keyboard.press('Space');
     await bar.getByRole('button', { name: 'Play', exact: true }).waitFor();
-    await page.keyboard.press('Space');
-    await bar.getByText(/0:(?!00)\d\d · 1\.8K viewers/).waitFor();
+    await playStation(qor, () => page.keyboard.press('Space'), soundOfStation(page));
 
     for (const end of ['cut', 'stall'] as const) {
       const before = connections();
@@ -108,8 +109,8 @@ it('shows that a station is muted after a muted song, and unmutes both', async (
   await press(/^Mute/);
   await press(/^Collapse player/);
   await search(page, 'Online', 'piano');
-  await press(/Late Night Piano/);
-  await untilItPlays(page);
+  const room = page.getByRole('main').getByRole('button', { name: /Late Night Piano/ });
+  await playStation(qor, () => room.click(), soundOfStation(page));
   await press(/^Open player/);
   await press(/^Unmute/);
   await press(/^Collapse player/);
@@ -125,8 +126,8 @@ it.for(['page', 'mpv'])('plays a room that offers only HLS, until its broadcast 
   control.broadcastFormat = 'hls';
   const page = await qor.open();
   await search(page, 'Online', 'piano');
-  await page.getByRole('button', { name: /Late Night Piano/ }).click();
-  await untilItPlays(page);
+  const room = page.getByRole('main').getByRole('button', { name: /Late Night Piano/ });
+  await playStation(qor, () => room.click(), soundOfStation(page));
   // The first playlist does not list it yet.
   await expect.poll(() => requests.some(({ path }) => path.endsWith('/5.ts'))).toBe(true);
   await goTo(page, 'Radio');
@@ -151,7 +152,12 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   await press(/^Account/);
   await press('Log in');
   await page.getByRole('tab', { name: /QR/ }).click();
+  const { fail } = qor.standIn.control;
+  fail['/room/v1/Room/getRoomInfoOld'] = { code: -799 };
   await press(/^Radio$/);
+  await page.getByText(/^Too many requests/).waitFor();
+  delete fail['/room/v1/Room/getRoomInfoOld'];
+  await page.getByRole('button', { name: 'Retry' }).click();
   for (const name of ['七号站台', '海边收音机']) await page.getByRole('checkbox', { name }).click();
   const importSelected = page.getByRole('button', { name: 'Import Selected (2)' });
   const acceptStations = refuseStations(qor.folder);
@@ -184,8 +190,7 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   // Whoever is live comes first again.
   await expect.poll(() => stations.first().textContent()).toContain('Piano');
 
-  await live.click();
-  await untilItPlays(page);
+  await playStation(qor, () => live.click(), soundOfStation(page));
   await live.click({ button: 'right' });
   await page.getByRole('menuitem', { name: 'Delete Station' }).click();
   await page.getByRole('button', { name: 'Delete', exact: true }).click();

@@ -1,9 +1,9 @@
+import { playStation } from '../tools/steps/play-station';
 import type { Tour } from '../tools/tour';
 
-export const tour: Tour = async ({ page, t, look, lookAt, goTo, button, dialog }) => {
+export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button, dialog }) => {
   await goTo(t.nav.radio);
-  await button(/Late Night Piano Radio/).click();
-  await button(t.general.pause).waitFor();
+  await playStation(qor, () => button(/Late Night Piano Radio/).click(), button(t.general.pause));
   await page.setViewportSize({ width: 1600, height: 900 });
   await button(t.trackDetail.expandPanel).click();
   await page.getByRole('heading', { name: t.trackDetail.streamerAnnouncement }).waitFor();
