@@ -30,6 +30,7 @@ const playlistBackup = record({
   ownerName: optional(text),
   ownerUserId: optional(text),
   useAuthForRefresh: withDefault(flag, false),
+  accountUserId: optional(text),
   isMix: withDefault(flag, false),
   mixPlaylistId: optional(text),
   mixSeedVideoId: optional(text),
