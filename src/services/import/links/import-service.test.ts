@@ -161,16 +161,22 @@ describe('a refresh', () => {
     expect(await titlesOf(playlist)).toBe('b c');
   });
 
-  it('leaves "Watch later" to the person whose it is', async () => {
-    const { remote, importList, service, titlesOf } = await openLibrary();
-    Object.assign(remote, { sourceType: 'youtube', isPlaylistUrl: () => true, stated: { ownerUserId: 'A' } });
+  it.each(['the list', 'the login'])('leaves "Watch later" to the person whom %s names', async (namedBy) => {
+    const { remote, importList, service, titlesOf, askAs } = await openLibrary();
+    Object.assign(remote, { sourceType: 'youtube', isPlaylistUrl: () => true });
+    const becomeOwnerOf = async (videos: string, userId: string) => {
+      remote.videos = videos;
+      if (namedBy === 'the list') remote.stated = { ownerUserId: userId };
+      else await askAs(userId);
+    };
     const link = 'https://www.youtube.com/playlist?list=WL';
+    await becomeOwnerOf('a b', 'A');
     const { playlist } = await importList(link, true);
-    Object.assign(remote, { videos: 'x', stated: { ownerUserId: 'B' } });
+    await becomeOwnerOf('x', 'B');
     await expect(service().refreshPlaylist(playlist.id)).rejects.toThrow('This playlist belongs to another account');
     const other = (await importList(link, true)).playlist;
     expect([await titlesOf(playlist), await titlesOf(other)]).toEqual(['a b', 'x']);
-    Object.assign(remote, { videos: 'b', stated: { ownerUserId: 'A' } });
+    await becomeOwnerOf('b', 'A');
     await service().refreshPlaylist(playlist.id);
     expect([await titlesOf(playlist), await titlesOf(other)]).toEqual(['b', 'x']);
   });

@@ -188,10 +188,11 @@ export class ImportedPlaylists {
 
 /**
  * Whether the list is still the one that the copy came from; null where nobody knows. "Watch later" and "Liked videos"
- * are another list for each person who asks.
+ * are another list for each person who asks, whom the list itself may not name.
  */
-function isSameList(copy: Playlist, { sourceType, ownerUserId }: RemotePlaylist): boolean | null {
-  const remoteId = RemotePlaylistIdParser.parse(sourceType, copy.sourceUrl ?? '');
+function isSameList(copy: Playlist, remote: RemotePlaylist): boolean | null {
+  const remoteId = RemotePlaylistIdParser.parse(remote.sourceType, copy.sourceUrl ?? '');
   if (remoteId === null || !PERSONAL_PLAYLIST_IDS.includes(remoteId)) return true;
-  return copy.ownerUserId && ownerUserId ? copy.ownerUserId === ownerUserId : null;
+  const whose = (['ownerUserId', 'accountUserId'] as const).find((id) => copy[id] && remote[id]);
+  return whose ? copy[whose] === remote[whose] : null;
 }
