@@ -132,7 +132,6 @@ export class PlaylistMutationRepository {
   async #deletePlaylist(playlistId: number): Promise<PlaylistMutationResult> {
     if (!(await this.#playlists.delete(playlistId))) return new PlaylistMutationResult({ playlistId });
     const members = await this.#membersExcept(playlistId, []);
-    for (const track of members) keepFileWithoutPlaylist(track, playlistId);
     return new PlaylistMutationResult({
       playlistId,
       affectedPlaylistIds: [playlistId],
@@ -246,6 +245,7 @@ export class PlaylistMutationRepository {
   async #dropEntries(playlistId: number, tracks: readonly Track[]): Promise<number[]> {
     const updatedAt = this.#db.now();
     for (const track of tracks) {
+      keepFileWithoutPlaylist(track, playlistId);
       track.removeFromPlaylist(playlistId);
       track.updatedAt = updatedAt;
     }

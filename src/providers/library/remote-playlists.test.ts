@@ -1,8 +1,9 @@
 import { expect, it, vi } from 'vitest';
 import { songs } from '../../../stand-in/music/songs';
-import { videos } from '../../../stand-in/youtube/youtube-videos';
+import { account, videos } from '../../../stand-in/youtube/youtube-videos';
 import { openTestAccounts } from '../../../testing/test-accounts';
 import { Track } from '../../data/models/track';
+import { trackRepositoryProvider } from '../../data/repositories/track-repository';
 import { playlistServiceProvider } from '../../services/library/playlist-service';
 import {
   markByMembership,
@@ -168,6 +169,29 @@ it('neither takes a song for missing nor reports it as removed when YouTube did 
   const result = await controller.removeTracksFromImportedPlaylist(playlist, tracks.slice(0, 1));
   expect(result.confirmedRemoved.size).toBe(1);
   expect(remote.videoIds).toEqual(others);
+});
+
+it('keeps the download of a track that moves from one imported playlist to another', async () => {
+  const { controller, container, standIn, playlistId, importCopy, storedTracks } = await open('youtube');
+  const { playlist, tracks } = await importCopy();
+  const [moved = expect.unreachable()] = tracks;
+  const tracksInLibrary = container.read(trackRepositoryProvider);
+  moved.setDownloadPath(playlist.id, 'moved.m4a');
+  await tracksInLibrary.save(moved);
+  const otherId = 'PLqor-other';
+  standIn.control.playlists.youtube.push({
+    ...{ id: otherId, title: 'Other', description: '', owner: account, isPrivate: false },
+    videoIds: tracks.slice(1, 2).map(({ sourceId }) => sourceId),
+  });
+  const link = `https://www.youtube.com/playlist?list=${otherId}`;
+  const other = await container.read(importPlaylistProvider('other').notifier).importFromUrl(link, true);
+
+  const marks = { ...noMarks, initial: new Set([playlistId]), selected: new Set([otherId]) };
+  await controller.submitSelectionEdit({ sourceType: 'youtube', tracks: [moved], marks });
+
+  expect((await storedTracks(playlist.id)).map(({ id }) => id)).not.toContain(moved.id);
+  expect((await storedTracks(other?.playlist.id ?? 0)).map(({ id }) => id)).toContain(moved.id);
+  expect((await tracksInLibrary.getById(moved.id))?.allDownloadPaths).toEqual(['moved.m4a']);
 });
 
 it('does not refresh a playlist that it has emptied, which YouTube would refuse', async () => {

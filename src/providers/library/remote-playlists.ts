@@ -8,6 +8,7 @@ import {
   neteasePlaylistServiceProvider,
   youtubePlaylistServiceProvider,
 } from '../../services/account/playlist-services';
+import { playlistServiceProvider } from '../../services/library/playlist-service';
 import { bilibiliCatalog } from '../../services/library/remote/catalogs/bilibili-catalog';
 import { neteaseCatalog } from '../../services/library/remote/catalogs/netease-catalog';
 import { youtubeCatalog } from '../../services/library/remote/catalogs/youtube-catalog';
@@ -21,6 +22,7 @@ import { RemotePlaylistSyncService } from '../../services/library/remote/sync-se
 import { futureFamily, provider, providerFamily } from '../../state/provider';
 import { isLoggedInProvider } from '../account/accounts';
 import { refreshManagerProvider } from '../import/refresh-manager';
+import { libraryInvalidationCoordinatorProvider } from './library-invalidation';
 import { playlistDetailProvider } from './playlist-detail';
 
 const log = new Logger('RemotePlaylist');
@@ -59,6 +61,10 @@ const remotePlaylistSyncServiceProvider = provider(
       playlists: ref.watch(playlistRepositoryProvider),
       tracks: ref.watch(trackRepositoryProvider),
       accounts: ref.watch(accountRepositoryProvider),
+      async addLocally(id, tracks) {
+        const result = await ref.read(playlistServiceProvider).addTracksToPlaylist(id, tracks);
+        ref.read(libraryInvalidationCoordinatorProvider).playlistMutationCompleted(result);
+      },
       removeLocally: (id, trackIds) => ref.read(playlistDetailProvider(id).notifier).removeTracks(trackIds),
       startRefresh: (playlist) => ref.read(refreshManagerProvider.notifier).followRemoteEdit(playlist),
     }),

@@ -25,6 +25,8 @@ export class RemotePlaylistEditResult {
   readonly changedRemotePlaylistIds = new Set<string>();
   /** By the id of a remote playlist, the tracks that it holds no more, whoever removed them. */
   readonly gone = new Map<string, Set<Track>>();
+  /** By the id of a remote playlist, the tracks that it has got. */
+  readonly joined = new Map<string, readonly Track[]>();
   /** Left an imported copy of such a playlist. */
   readonly removedFromCopies = new Set<Track>();
 
@@ -54,6 +56,7 @@ export class RemotePlaylistEditResult {
       if (addedTo.length > 0) this.confirmedAdded.add(track);
       if (removedFrom.length > 0) this.confirmedRemoved.add(track);
     }
+    for (const id of addedTo) this.joined.set(id, [...(this.joined.get(id) ?? []), ...tracks]);
     for (const id of [...addedTo, ...removedFrom]) this.changedRemotePlaylistIds.add(id);
     this.#noteGone(tracks, removedFrom);
   }

@@ -11,6 +11,7 @@ export interface RemotePlaylistSyncTools {
   readonly playlists: PlaylistRepository;
   readonly tracks: TrackRepository;
   readonly accounts: Pick<AccountRepository, 'getByPlatform'>;
+  readonly addLocally: (playlistId: number, tracks: readonly Track[]) => Promise<unknown>;
   /** False when the tracks are still there. */
   readonly removeLocally: (playlistId: number, trackIds: readonly number[]) => Promise<boolean>;
   /** Does not wait for the refresh. */
@@ -39,11 +40,29 @@ export class RemotePlaylistSyncService {
    * video in it. Where that fails, it is noted against the tracks.
    */
   async follow(result: RemotePlaylistEditResult, sourceType: string): Promise<void> {
+    await this.#addMoved(result, sourceType);
     for (const id of new Set([...result.changedRemotePlaylistIds, ...result.gone.keys()])) {
       for (const playlist of await this.findMatchingImportedPlaylists(id, sourceType)) {
         const isEmptied = await this.#removeGone(playlist, [...(result.gone.get(id) ?? [])], result);
         // A service answers for an emptied list as for a hidden one, so that its refresh could only fail.
         if (result.changedRemotePlaylistIds.has(id) && !isEmptied) this.#tools.startRefresh(playlist);
+      }
+    }
+  }
+
+  /**
+   * What went from one playlist to another joins the other's copies before it leaves: a track that no playlist holds is
+   * deleted, and its download forgotten.
+   */
+  async #addMoved({ gone, joined }: RemotePlaylistEditResult, sourceType: string): Promise<void> {
+    const leaving = new Set([...gone.values()].flatMap((tracks) => Array.from(tracks, ({ sourceId }) => sourceId)));
+    for (const [id, tracks] of joined) {
+      const movedIds = tracks.map(({ sourceId }) => sourceId).filter((sourceId) => leaving.has(sourceId));
+      const stored = await this.#tools.tracks.getBySourceIds(movedIds);
+      const moved = stored.filter((track) => track.sourceType === sourceType);
+      if (moved.length === 0) continue;
+      for (const copy of await this.findMatchingImportedPlaylists(id, sourceType)) {
+        await this.#tools.addLocally(copy.id, moved);
       }
     }
   }
