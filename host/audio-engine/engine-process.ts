@@ -4,10 +4,17 @@ import { MpvDriver, startOptions } from './mpv-driver';
 
 /** Plays in a process of its own, so that a crash of libmpv ends nothing else. */
 function report(message: EngineReport): void {
-  process.send?.(message);
+  process.send?.(message, undefined, undefined, (error) => {
+    if (error) end();
+  });
 }
 
-process.once('disconnect', () => process.kill(process.pid));
+/** The host has gone. By a signal, for any other way out waits for libmpv, which may have nothing more to tell. */
+function end(): void {
+  process.kill(process.pid);
+}
+
+process.once('disconnect', end);
 
 try {
   const mpvOptions = JSON.parse(process.argv[2] ?? '{}') as Record<string, string>;
