@@ -49,7 +49,10 @@ export class PageFiles {
   async #sendPage(response: ServerResponse): Promise<void> {
     const nonce = randomBytes(16).toString('base64');
     const [page, ground] = await Promise.all([readFile(join(this.#folder, 'index.html'), 'utf8'), this.#readGround()]);
-    const html = page.replace('</head>', `<style nonce="NONCE">${ground}</style></head>`).replaceAll('NONCE', nonce);
+    // The colours come last, as they are written: nothing in their file gets the nonce.
+    const html = page
+      .replaceAll('NONCE', nonce)
+      .replace('</head>', () => `<style nonce="${nonce}">${ground}</style></head>`);
     response.writeHead(200, {
       'content-type': 'text/html; charset=utf-8',
       'cache-control': 'no-store',

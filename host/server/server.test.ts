@@ -3,6 +3,7 @@ import { request } from 'node:http';
 import { createConnection } from 'node:net';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
+import { GROUND_FILE } from '../../src/platform/window-ground';
 import { SEAT_LOST, SEAT_TAKEN } from '../../src/platform/window-seat';
 import { openTestMachine, type TestMachine } from '../../testing/test-platform';
 import { HostServer } from './server';
@@ -89,6 +90,16 @@ it('gives the page for the pass, the bridge for the secret, and a medium for its
   }
   expect((await ask(mediaPath, {})).status).toBe(200);
   expect((await ask(`${mediaPath.slice(0, -4)}AAAA`, {})).status).toBe(404);
+});
+
+it('gives the nonce of the page to nothing in the file of its colours', async () => {
+  await writeFile(`${test.folder}/index.html`, '<meta content="NONCE" /></head>the page');
+  await writeFile(`${test.folder}/${GROUND_FILE}`, `</style><style nonce="NONCE">$'`);
+  const page = await (await fetch(server.guard.origin, { headers: { cookie } })).text();
+  const nonce = /content="(.+?)"/.exec(page)?.[1];
+  expect(page).toBe(
+    `<meta content="${nonce}" /><style nonce="${nonce}"></style><style nonce="NONCE">$'</style></head>the page`,
+  );
 });
 
 it('lets in with a ticket once, and then with the secret only', async () => {
