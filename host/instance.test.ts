@@ -1,4 +1,4 @@
-import { chmod, mkdir, mkdtemp, readdir, rm } from 'node:fs/promises';
+import { chmod, mkdir, mkdtemp, readdir, rename, rm } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir, userInfo } from 'node:os';
 import { join } from 'node:path';
@@ -47,6 +47,18 @@ it('lets in who came while the one before was ending', async () => {
   const second = (await next) as Instance;
   expect(await claimInstance(parent, () => null)).toBe('running');
   second.close();
+});
+
+it.skipIf(process.platform === 'win32')('lets in one of two that start at once after a kill', async () => {
+  for (let round = 0; round < 20; round += 1) {
+    const killed = createServer();
+    await new Promise<void>((resolve) => killed.listen(join(parent, 'old.sock'), resolve));
+    await rename(join(parent, 'old.sock'), join(parent, 'instance.sock'));
+    await new Promise((resolve) => killed.close(resolve));
+    const claims = await Promise.all([1, 2].map(() => claimInstance(parent, () => 'running')));
+    expect(claims.map((claim) => typeof claim).toSorted()).toEqual(['object', 'string']);
+    for (const claim of claims) if (typeof claim === 'object') claim.close();
+  }
 });
 
 it.skipIf(process.platform === 'win32')('believes nobody who listens where others can write', async () => {
