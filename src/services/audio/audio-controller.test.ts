@@ -691,6 +691,15 @@ it('grows a Mix before it ends, and keeps it a Mix after a track in between', as
   expect(player.queue.queue.map(({ title }) => title).join('')).toBe('abcdefghijklmnop');
 });
 
+it('plays a list that has an end as any other, though the library holds it as a Mix', async () => {
+  const player = await openTestPlayer({ fetchMixTracks: () => new Promise(() => {}) });
+  await player.controller.setLoopMode('all');
+  await player.finish(player.controller.playMixPlaylist('RDa', 'a', 'My Mix', testTracks('x')));
+  await player.finish(player.controller.playMixPlaylist('RDCLAK5uy_a', 'a', 'Quiet Harbour', testTracks('ab')));
+  expect(player.queue.isMixMode).toBe(false);
+  await player.until(() => player.played === 'xaba');
+});
+
 it('goes on with what a Mix is given when its last track was removed while it played', async () => {
   const { player, deliver } = await openWithLateMix('defghijklmnop');
   await player.controller.setLoopMode('all');

@@ -6,6 +6,7 @@ import type { Playlist } from '../../data/models/playlist';
 import type { Track } from '../../data/models/track';
 import { t } from '../../i18n/texts';
 import { type Unsubscribe, ValueStream } from '../../state/stream';
+import { MIX_ID } from '../../youtube_harvest/reverse_engineering/youtube-config';
 import type { QorAudioDevice } from './back-ends/audio-service';
 import { PreferredAudioDevice } from './back-ends/preferred-audio-device';
 import { connectPlaybackParts, type PlaybackEnvironment, type PlaybackParts } from './playback-parts';
@@ -276,8 +277,11 @@ export class AudioController {
       const { choiceId } = playback;
       await this.#queue.setShuffle(false);
       await this.#queue.playAll(tracks);
-      await this.#queue.setMixMode({ playlistId, seedVideoId, title });
-      mix.start(playlistId, title, tracks);
+      // A library may hold as a Mix what has an end, for the ids of some lists look like it.
+      const isEndless = MIX_ID.test(playlistId);
+      await this.#queue.setMixMode(isEndless ? { playlistId, seedVideoId, title } : null);
+      if (isEndless) mix.start(playlistId, title, tracks);
+      else mix.exit();
       if (choiceId === playback.choiceId) await queueWalker.playCurrent();
     });
   }
