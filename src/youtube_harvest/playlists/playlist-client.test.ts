@@ -22,6 +22,7 @@ it.each([
   ['1,025 above it', { header: { playlistHeaderRenderer: { numVideosText: { simpleText: '1,025 videos' } } } }, false],
   ['1,025 above it, in the newer form', headerOf('Playlist', '1,025 videos', '98,765 views'), false],
   ['as many as it lists', headerOf('Playlist', '2 videos', '98,765 views'), true],
+  ['as many as it lists, in one text with its views', headerOf('98,765 views • 2 videos'), true],
   ['no number', sidebarOf({ simpleText: '98,765 views' }), true],
 ])('knows whether a playlist is whole of which the site states %s', async (_, surroundings, isWhole) => {
   const nothingLeft = { lockupViewModel: { contentId: 'gone', contentType: 'LOCKUP_CONTENT_TYPE_VIDEO' } };

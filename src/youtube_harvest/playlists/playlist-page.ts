@@ -19,5 +19,6 @@ export function readVideoCount(firstPage: unknown): number | null {
     textAt(header, 'playlistHeaderRenderer', 'numVideosText'),
     ...readMetadataTexts(at(header, 'pageHeaderRenderer', 'content', 'pageHeaderViewModel')),
   ];
-  return parseCount(texts.find((text) => /\d videos?\b/.test(text ?? '')) ?? null);
+  // Views may be counted in the same text.
+  return parseCount(/\d[\d,]* videos?\b/.exec(texts.join('\n'))?.[0] ?? null);
 }
