@@ -30,7 +30,7 @@ export const library = {
     refreshPlaylist: '刷新歌单',
     deletePlaylist: '删除歌单',
     deletePlaylistConfirm: ({ name }: Values<'name'>) =>
-      `确定要删除歌单「${name}」吗？\n此操作将同时删除歌单中的所有歌曲。`,
+      `确定要删除歌单「${name}」吗？\n歌曲会保留在其他歌单中，已下载的文件也会保留在磁盘上。`,
     playlistDeleted: '歌单已删除',
     mixInfoIncomplete: 'Mix信息不完整',
     cannotLoadMix: '无法加载Mix内容',

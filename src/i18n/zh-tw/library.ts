@@ -29,7 +29,8 @@ export const library: Texts['library'] = {
     refreshing: '正在重新整理...',
     refreshPlaylist: '重新整理歌單',
     deletePlaylist: '刪除歌單',
-    deletePlaylistConfirm: ({ name }) => `確定要刪除歌單「${name}」嗎？\n此操作將同時刪除歌單中的所有歌曲。`,
+    deletePlaylistConfirm: ({ name }) =>
+      `確定要刪除歌單「${name}」嗎？\n歌曲會保留在其他歌單中，已下載的檔案也會保留在磁碟上。`,
     playlistDeleted: '歌單已刪除',
     mixInfoIncomplete: 'Mix資訊不完整',
     cannotLoadMix: '無法載入Mix內容',
