@@ -37,7 +37,7 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await page.getByRole('switch', { name: 'Auto-match lyrics' }).click();
   const row = await playTide(page);
   await button(page, 'Show details').click();
-  await button(page, 'Info').click();
+  await button(page, 'Lyrics').click();
   await lineOf(page, 0)
     .getByText(tide.lyrics[0]?.text ?? '')
     .waitFor();
@@ -90,7 +90,7 @@ it('finds lyrics, takes others and an offset by hand, shows them in a window, an
   await qor.quit();
   page = await qor.open({ viewport: { width: 1400, height: 900 } });
   await playTide(page);
-  await button(page, 'Info').click();
+  await button(page, 'Lyrics').click();
   // As in a browser without picture-in-picture.
   await page.evaluate(() => void Object.defineProperty(window, 'documentPictureInPicture', { value: undefined }));
   lyricsWindow = await popOut(page);
@@ -153,7 +153,7 @@ it('shows the lyrics and their window when the details of the track fail to load
     .click();
   await button(page, 'Show details').click();
   await page.getByRole('complementary').getByRole('heading', { name: 'Load failed' }).waitFor();
-  await button(page, 'Info').click();
+  await button(page, 'Lyrics').click();
 
   for (const view of [page, await popOut(page)]) {
     await lineOf(view, 0)
@@ -167,7 +167,7 @@ it('gives the lyrics window the brightness of the main one, also when that chang
   const page = await qor.open({ viewport: { width: 1400, height: 900 }, colorScheme: null });
   await playTide(page);
   await button(page, 'Show details').click();
-  await button(page, 'Info').click();
+  await button(page, 'Lyrics').click();
   const lyricsWindow = await popOut(page);
   const ground = (view: Page) => view.evaluate(() => getComputedStyle(document.body).backgroundColor);
   const light = await ground(page);

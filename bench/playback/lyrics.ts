@@ -59,7 +59,7 @@ export async function benchLyrics(print: Print): Promise<void> {
     }
     await button('Collapse player').click();
     await button('Show details').click();
-    await page.getByRole('complementary').getByRole('button', { name: 'Info' }).click();
+    await page.getByRole('complementary').getByRole('button', { name: 'Lyrics' }).click();
     const opened = page.context().waitForEvent('page');
     await button('Pop out lyrics window').click();
     const lyricsWindow = await opened;

@@ -29,8 +29,8 @@ export function PanelActions({ side, onChange }: { side: PanelSide; onChange: (s
         <AddToPlaylistButton iconSize={20} />
       )}
       <ToolButton
-        label={showsLyrics ? t.lyrics.lyrics : t.player.info}
-        Icon={showsLyrics ? LyricsIcon : InfoOutlinedIcon}
+        label={showsLyrics ? t.player.info : t.lyrics.lyrics}
+        Icon={showsLyrics ? InfoOutlinedIcon : LyricsIcon}
         iconSize={20}
         onClick={() => onChange(showsLyrics ? 'details' : 'lyrics')}
       />
