@@ -191,4 +191,7 @@ it('saves what was chosen, also for a song that is listed twice, and can try aga
     { title: 'b', originalSongId: 'id-b', originalSource: 'qqmusic' },
     { title: 'picked', originalSongId: 'id-rare' },
   ]);
+
+  notifier.updateWithManualMatch(1, picked, [picked]);
+  expect(await notifier.createPlaylist('With one song for two')).toBe(2);
 });

@@ -132,12 +132,12 @@ class PlaylistImportNotifier extends Notifier<PlaylistImportState> {
     }));
   }
 
-  /** Stores the selected tracks as a new playlist and answers how many they are. */
+  /** Stores the selected tracks as a new playlist and answers how many it holds: several songs may share a match. */
   async createPlaylist(name: string): Promise<number> {
     const tracks = selectedTracks(this.state.matchedTracks);
     const result = await this.ref.read(playlistServiceProvider).createPlaylistWithTracks(name, tracks);
     this.ref.read(libraryInvalidationCoordinatorProvider).playlistMutationCompleted(result);
-    return tracks.length;
+    return result.addedCount;
   }
 
   /** Ends the run before it, if that is still under way. */
