@@ -127,6 +127,9 @@ it('searches again for the songs whose search failed, and leaves all others alon
   expect(
     notifier.state.matchedTracks.map(({ searchFailures }) => searchFailures.map((failed) => failed.reason)),
   ).toEqual([[], [], [reason], [reason], [reason]]);
+  await notifier.searchAgain();
+  expect(searched).toEqual(['a', 'rare', 'b', 'b']);
+  expect(notifier.state.progress).toMatchObject({ current: 1, total: 3 });
 
   const pick = (index: number) => {
     const picked = new Track({ sourceType: 'netease', sourceId: '1', title: 'picked' });
@@ -154,6 +157,16 @@ it('leaves a service alone that limits searches, and goes on with the other', as
   expect([await outcome, statuses()]).toEqual(['completed', ['matched', 'matched', 'noResult', 'matched']]);
   expect([searched, bilibili.search.mock.calls.length]).toEqual([['a', 'b', 'rare', 'c'], 1]);
   expect(notifier.state.matchedTracks[2]?.searchFailures).toMatchObject([{ reason: 'Bilibili: Too many requests' }]);
+});
+
+it('asks a service again that limited searches a minute ago', async () => {
+  const { clock, bilibili, notifier } = await openImport();
+  bilibili.search.mockRejectedValueOnce(failure('rateLimited', 'Too many requests'));
+  const outcome = notifier.importAndMatch(`qq:${'a '.repeat(61)}b`, 'all');
+  await clock.advance(59_000);
+  expect(bilibili.search).toHaveBeenCalledTimes(1);
+  await clock.advance(2000);
+  expect([await outcome, bilibili.search.mock.calls.length]).toEqual(['completed', 3]);
 });
 
 it('does not revive a cancelled import when the next one begins', async () => {

@@ -97,10 +97,14 @@ export class PlaylistImportService {
 
     const matchedTracks: MatchedTrack[] = [];
     for await (const match of this.matchSongs(playlist.tracks, searchSource, run)) matchedTracks.push(match);
+    const last = matchedTracks.at(-1);
+    const unsearched = playlist.tracks.slice(matchedTracks.length);
+    // What kept the last song from being searched keeps them too.
+    if (last) matchedTracks.push(...unsearched.map((original) => ({ ...last, original })));
     return { playlist, matchedTracks };
   }
 
-  /** Looks for one song after the other. */
+  /** Looks for one song after the other, until the services limit searches. */
   async *matchSongs(
     songs: readonly ImportedTrack[],
     searchSource: SearchSourceConfig,
@@ -117,6 +121,7 @@ export class PlaylistImportService {
       if (index > 0) await search.pause();
       const report = (currentItem: string) => run.onProgress({ current: index + 1, total: songs.length, currentItem });
       yield await this.#matchOnline(song, search, run, report);
+      if (search.isLimited) break;
     }
     run.signal.throwIfAborted();
   }

@@ -11,6 +11,8 @@ import { searchFailureReason } from '../../search/search-service';
 const log = new Logger('PlaylistImportService');
 
 const CANDIDATES_A_SERVICE = 40;
+/** How long a service that limits searches is left alone while the other one goes on. */
+const REST_MS = 60_000;
 
 interface SearchAnswer {
   readonly tracks: readonly Track[];
@@ -25,7 +27,7 @@ interface SongSearchOptions {
   readonly pauseMs: number;
 }
 
-/** The searches of one run. A service that limits them is left alone: it would refuse the next song as well. */
+/** The searches of one run. A service that limits them has a rest: it would refuse the next song as well. */
 export class SongSearch {
   readonly #options: SongSearchOptions;
   readonly #limits = new Map<SourceId, SearchFailure>();
@@ -34,20 +36,25 @@ export class SongSearch {
     this.#options = options;
   }
 
+  /** Every service limits searches. */
+  get isLimited(): boolean {
+    return this.#options.services.every((service) => this.#limits.has(service));
+  }
+
   find(query: string): Promise<readonly SearchAnswer[]> {
     return Promise.all(this.#options.services.map((service) => this.#ask(service, query)));
   }
 
-  /** Between two songs, for as long as there is a service to spare. */
-  async pause(): Promise<void> {
-    const { services, clock, pauseMs } = this.#options;
-    if (services.some((service) => !this.#limits.has(service))) await clock.delay(pauseMs);
+  /** Between two songs. */
+  pause(): Promise<void> {
+    const { clock, pauseMs } = this.#options;
+    return clock.delay(pauseMs);
   }
 
   async #ask(service: SourceId, query: string): Promise<SearchAnswer> {
     const limit = this.#limits.get(service);
     if (limit) return { tracks: [], failure: limit };
-    const { sources, services, loadLogin } = this.#options;
+    const { sources, services, loadLogin, clock } = this.#options;
     try {
       return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, loadLogin);
     } catch (error) {
@@ -57,7 +64,10 @@ export class SongSearch {
           : `${SourceIds.displayNameFor(service)} search failed during import; ignoring`;
       log.warning(`${outcome}: ${error}`);
       const failure = describeFailure(service, error);
-      if (isSourceFailure(error) && error.kind === 'rateLimited') this.#limits.set(service, failure);
+      if (isSourceFailure(error) && error.kind === 'rateLimited') {
+        this.#limits.set(service, failure);
+        clock.after(REST_MS, () => this.#limits.delete(service));
+      }
       return { tracks: [], failure };
     }
   }
