@@ -127,6 +127,15 @@ it.each([
   );
 });
 
+it.each([
+  ['may not be asked for', 412],
+  ['are told in whole seconds', { body: { code: 0, data: [{ cid: 1, page: 1, duration: 2 }] } }],
+])('plays the file of a short video whose parts %s', async (_, pagelist) => {
+  const data = { timelength: 1100, durl: [{ length: 1100, url: 'https://upos.bilivideo.com/1' }] };
+  standIn.control.fail = { '/x/player/pagelist': pagelist, '/x/player/wbi/playurl': { body: { code: 0, data } } };
+  expect(await source.getAudioStream(requestFor('Blue Hour', { cid: 1 }))).toMatchObject({ streamType: 'muxed' });
+});
+
 it('finds another server for a stream that failed, then nothing', async () => {
   const request = requestFor('Paper Lanterns', { config: { ...config, streamPriority: ['audioOnly'] } });
   const { url } = await source.getAudioStream(request);

@@ -109,7 +109,8 @@ export class BilibiliStreams {
       case 'muxed': {
         const [answer, parts] = await Promise.all([
           ask(muxedSchema, MP4),
-          fetchParts(this.#api, request.id, request.authHeaders),
+          // They only help to tell a preview, so their failure is none of the stream's.
+          fetchParts(this.#api, request.id, request.authHeaders).catch(() => []),
         ]);
         const [file] = answer.durl;
         if (!file) return null;
@@ -129,11 +130,11 @@ export class BilibiliStreams {
   }
 }
 
-/** Of a video for supporters, others get a short piece as if it were all. Whole parts differ by a rounded second. */
+/** Of a video for supporters, others get a short piece as if it were all. Parts count a second that has begun. */
 function isPreview({ timelength, durl }: v.InferOutput<typeof muxedSchema>, part?: VideoPage): boolean {
   const offeredMs = durl.reduce((sum, { length }) => sum + length, 0) || timelength;
   const partMs = Math.max(timelength, (part?.duration ?? 0) * 1000);
-  return offeredMs > 0 && offeredMs < 0.8 * partMs;
+  return offeredMs > 0 && offeredMs < 0.8 * (partMs - 1000);
 }
 
 /** Machines of other viewers come last: they stall, and some networks can't reach them. */
