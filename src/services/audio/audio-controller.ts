@@ -82,7 +82,6 @@ export class AudioController {
   /** Plays on, at once also what waits for the network; the queue's current track when nothing is loaded. */
   play(): Promise<void> {
     this.#plays += 1;
-    this.#parts.outputDevice.tryAgain();
     return this.#run('play', () => this.#resume());
   }
 
@@ -350,7 +349,8 @@ export class AudioController {
 
   async #resume(): Promise<void> {
     const { audio } = this.#environment;
-    const { playback, queueWalker, recovery, display } = this.#parts;
+    const { playback, queueWalker, recovery, outputDevice, display } = this.#parts;
+    outputDevice.tryAgain();
     const { track, state } = display;
     const { mode, isPaused, isPressed, hasBegun } = playback.playing;
     const hasEnded = this.#hasEnded;

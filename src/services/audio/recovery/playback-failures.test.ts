@@ -427,10 +427,11 @@ it.each<[pressed: string, press: (player: TestPlayer) => Promise<void>, played: 
   ['"Next"', ({ controller }) => controller.next(), 'ab'],
   ['a song', ({ controller }) => controller.playTemporary(testTrack('x')), 'ax'],
   ['"Play"', ({ controller }) => controller.pause().then(() => controller.play()), 'a'],
+  ['"Previous"', ({ controller }) => controller.pause().then(() => controller.previous()), 'a'],
 ])('plays what somebody wants to hear right after the output device failed: %s', async (_, press, played) => {
   const player = await openTestPlayer();
   await player.playAll('ab');
-  await player.clock.advance(1000);
+  await player.clock.advance(5000);
   player.sound.errors.emit({ type: 'failed', code: 0, message: 'audio sink failed' });
   await player.finish(press(player));
   await player.clock.advance(1000);
