@@ -460,6 +460,10 @@ it.each<
   await player.clock.advance(0);
   expect(player.queue.canPlayPrevious).toBe(played > 0);
   await change(player);
+  await player.clock.advance(0);
+  const { queue, upcomingTracks } = player.queue;
+  const following = heard.slice(player.played.length).slice(0, queue.length);
+  expect(upcomingTracks.map(({ title }) => title).join('')).toBe(following);
   await player.until(
     () => player.played.length >= heard.length && (player.queue.loopMode === 'all' || !player.state.isPlaying),
   );

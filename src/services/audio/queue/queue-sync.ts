@@ -90,15 +90,19 @@ export class QueueSync {
 
   /** Both buttons lead back to the queue: to the place where it was left, else to its start. */
   #wayBack() {
-    const { queue, playback } = this.#options;
-    const returnsToPlace = playback.playing.mode === 'temporary';
+    const { queue } = this.#options;
     return {
-      upcomingTracks: returnsToPlace
-        ? queue.getUpcomingTracksFromIndex(queue.currentIndex)
-        : queue.tracks.slice(0, UPCOMING_TRACKS),
+      upcomingTracks: this.#tracksAfterReturn(),
       canPlayPrevious: queue.tracks.length > 0,
       canPlayNext: queue.tracks.length > 0,
     };
+  }
+
+  #tracksAfterReturn(): readonly Track[] {
+    const { queue, playback } = this.#options;
+    if (queue.isOver) return [];
+    if (playback.playing.mode !== 'temporary') return queue.tracks.slice(0, UPCOMING_TRACKS);
+    return queue.getUpcomingTracksFromIndex(queue.currentIndex);
   }
 }
 
