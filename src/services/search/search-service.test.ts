@@ -54,7 +54,7 @@ it('finds a song at every service that answers, and remembers the query', async 
 });
 
 it('asks again with the login for what Bilibili refuses to visitors', async () => {
-  const { container, standIn, logInEverywhere } = await openTestAccounts();
+  const { container, standIn, clock, logInEverywhere } = await openTestAccounts();
   const { control } = standIn;
   const service = container.read(searchServiceProvider);
   const search = () => service.searchSource('bilibili', 'Paper Lanterns', 'relevance', 1);
@@ -69,6 +69,13 @@ it('asks again with the login for what Bilibili refuses to visitors', async () =
   expect((await service.searchLiveRooms('radio', 'online', 1)).rooms).toHaveLength(2);
   control.fail['/x/web-interface/wbi/search/type'] = 412;
   await expect(search()).rejects.toThrow('Too many requests, please try again later');
+
+  control.fail = {};
+  await search();
+  control.bilibiliWantsLogin = false;
+  await clock.advance(600_000);
+  await search();
+  expect(standIn.requests.at(-1)?.headers.cookie).not.toContain('SESSDATA');
 });
 
 it('asks and remembers nothing for a blank query', async () => {

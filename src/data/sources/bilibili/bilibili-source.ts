@@ -77,11 +77,12 @@ export class BilibiliSource
   readonly rankingLabel = 'Bilibili music';
   readonly #api: BilibiliApi;
   readonly #streams: BilibiliStreams;
-  readonly #searchAccess = new LoginWhenLimited();
+  readonly #searchAccess: LoginWhenLimited;
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
     this.#streams = new BilibiliStreams(this.#api, clock);
+    this.#searchAccess = new LoginWhenLimited(clock);
   }
 
   async search(
