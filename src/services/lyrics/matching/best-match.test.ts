@@ -25,11 +25,13 @@ it.each<[string, Partial<LyricsResult>[], string | undefined]>([
 it.each<[title: string, artist: string, foundTitle: string, foundArtist: string, isTaken: boolean]>([
   ['Tide', '', 'Tide (Live at the Harbour Hall, 2019)', 'Mira Solen', true],
   ['潮汐來信 Letters from the Tide', '蘇晚舟 Su Wanzhou', '潮汐来信', '苏晚舟', true],
-  ['後來', '蘇晚舟', '后来', '苏晚舟', true],
-  ['Shiosai', 'Kumo Drive', '潮騒', 'Kumo Drive', true],
+  ['超好听 潮汐来信 现场版 一开口就哭了', '', '潮汐来信', '苏晚舟', true],
+  ['Tide', 'Mira Solen', 'Tide (feat. Kumo Drive)', 'Mira Solen, Kumo Drive', true],
   ['Tide', 'Mira Solen', '潮汐来信', '苏晚舟', false],
   ['Tide', '', '潮汐来信', '苏晚舟', false],
   ['Tide', 'Mira Solen', 'Paper Lanterns', 'Mira Solen', false],
+  ['潮汐来信', '苏晚舟', '月面散步', '苏晚舟', false],
+  ['Letters from the Tide', 'Mira Solen', 'Tide', 'Kumo Drive', false],
 ])('takes for "%s" by "%s" the lone result "%s" by "%s": %s', (trackName, artistName, title, artist, isTaken) => {
   const found = {
     id: '1',

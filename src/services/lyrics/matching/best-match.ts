@@ -26,16 +26,10 @@ export function selectBestMatch(results: readonly LyricsResult[], song: WantedSo
   return isSong ? best.result : null;
 }
 
-/** Services and videos add words to a title, or have it in another script, where only the artist's name can tell. */
-function isWrittenOtherwise(result: LyricsResult, song: WantedSong): boolean {
-  const title = result.trackName.replaceAll(ADDITIONS, ' ');
-  if (shareOfWords(title, song.trackName) > 0.5) return true;
-  return !hasCommonLetter(title, song.trackName) && shareOfWords(result.artistName, song.artistName) > 0;
-}
-
-function hasCommonLetter(a: string, b: string): boolean {
-  const letters = new Set(wordsOf(a).join(''));
-  return wordsOf(b).some((word) => Array.from(word).some((letter) => letters.has(letter)));
+/** A service adds to a title, as "(Live)", and a video has its own in two languages or amid a whole sentence. */
+function isWrittenOtherwise({ trackName, artistName }: LyricsResult, song: WantedSong): boolean {
+  const isByArtist = song.artistName === '' || shareOfWords(artistName, song.artistName) > 0;
+  return isByArtist && shareOfWords(trackName.replaceAll(ADDITIONS, ' '), song.trackName) > 0.5;
 }
 
 /** How much of the found name stands in the wanted one, from 0 to 1. */
