@@ -13,6 +13,17 @@ const trackRefusals: ReadonlySet<string> = new Set([
   'vip_required',
 ]);
 
+/** Codes by which a service may refuse a visitor what it gives to somebody who has logged in. */
+const visitorRefusals: ReadonlySet<string> = new Set([
+  'login_required',
+  // Also said of what a channel keeps for its members.
+  'unplayable',
+  'private_or_inaccessible',
+  'permission_denied',
+  'age_restricted',
+  'vip_required',
+]);
+
 /** What a source fails with, whatever went wrong. */
 export abstract class SourceApiException extends Error implements SourceFailure {
   abstract readonly sourceType: SourceId;
@@ -29,6 +40,11 @@ export abstract class SourceApiException extends Error implements SourceFailure 
   /** The failure is the track's own, not trouble that the next track would run into as well. */
   get concernsTrack(): boolean {
     return trackRefusals.has(this.code);
+  }
+
+  /** Somebody who has logged in may get what was refused. */
+  get mayNeedLogin(): boolean {
+    return visitorRefusals.has(this.code);
   }
 }
 

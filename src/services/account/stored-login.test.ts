@@ -39,9 +39,9 @@ it('logs out while the keyring shows its prompt, and nothing that waited for it 
 
   await netease.logout();
   expect([secrets.entries.size, await netease.isLoggedIn()]).toEqual([0, false]);
-  answer('{"musicU":"a"}');
   expect(await early).toBeNull();
   await login;
+  answer('{"musicU":"a"}');
   expect([secrets.entries.size, await netease.isLoggedIn(), await netease.getAuthCookieString()]).toEqual([
     0,
     false,

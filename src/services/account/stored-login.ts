@@ -49,6 +49,8 @@ export class StoredLogin<Credentials> {
   #revision = 0;
   /** Grows with every logout. */
   #era = 0;
+  /** Has a read that waits for the keyring's prompt find nothing. */
+  #endRead = () => {};
   #lastTurn: Promise<unknown> = Promise.resolve();
 
   constructor(format: CredentialsFormat<Credentials>, stores: LoginStores, log: Logger) {
@@ -124,6 +126,7 @@ export class StoredLogin<Credentials> {
     this.#revision += 1;
     this.#era += 1;
     await this.#remove();
+    this.#endRead();
     this.#log.info(`${this.serviceName} logged out`);
   }
 
@@ -132,7 +135,10 @@ export class StoredLogin<Credentials> {
   }
 
   async #read(): Promise<Credentials | null> {
-    const text = await this.#stores.secrets.read(this.#key);
+    const text = await new Promise<string | null>((resolve, reject) => {
+      this.#endRead = () => resolve(null);
+      this.#stores.secrets.read(this.#key).then(resolve, reject);
+    });
     if (text === null) return null;
     const entry = v.safeParse(entrySchema, text);
     const credentials = entry.success ? v.safeParse(this.#format.schema, entry.output) : null;

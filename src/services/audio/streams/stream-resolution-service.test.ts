@@ -102,11 +102,10 @@ it('plays without a login that a prompt of the keyring holds back, but downloads
 });
 
 it('knows which refusals a login may cure that has not come yet', async () => {
-  const codes: Record<string, number> = { members: -10, limited: -460 };
+  const codes: Record<string, number> = { members: -10, limited: -460, gone: 404 };
   const { service, clock, login } = await openResolution(({ id, authHeaders }) => {
     const code = codes[id];
     if (code && !authHeaders) throw new NeteaseApiException(code, 'refused');
-    if (id === 'gone') throw new NeteaseApiException(404, 'gone');
     return {};
   });
   const refusalOf = async (sourceId: string) => {
@@ -128,7 +127,7 @@ it('knows which refusals a login may cure that has not come yet', async () => {
   await vi.waitUntil(() => clock.pending > 0);
   await clock.advance(3000);
   const { track, failure } = await refused;
-  expect(await mayHelp('limited')).toBe(false);
+  for (const other of ['limited', 'gone']) expect(await mayHelp(other)).toBe(false);
   const answers: boolean[] = [];
   void service.waitForLogin(track, failure).then((answer) => answers.push(answer));
   await clock.advance(60_000);
@@ -136,7 +135,6 @@ it('knows which refusals a login may cure that has not come yet', async () => {
   unlock();
   await vi.waitFor(() => expect(answers).toEqual([true]));
   expect(await service.resolvePrimary(track, false, 'playback')).toMatchObject({ type: 'remote' });
-  expect(await mayHelp('gone')).toBe(false);
 });
 
 it.each<[order: StreamType[], forDownload: StreamType[]]>([

@@ -216,8 +216,7 @@ export class StreamResolutionService {
     } catch (error) {
       if (error instanceof SourceApiException) {
         log.warning(`Stream resolution failed for ${track.groupKey} after ${tookMs()}ms: ${error.kind}`);
-        const isRefusal = error.concernsTrack || error.kind === 'loginRequired';
-        if (isRefusal && !request.authHeaders) this.#refusalsOfVisitors.add(error);
+        if (error.mayNeedLogin && !request.authHeaders) this.#refusalsOfVisitors.add(error);
         throw error;
       }
       if (isRetry) throw error;
