@@ -250,6 +250,7 @@ export const selectionMode: Texts['selectionMode'] = {
   remove: 'Remove',
   addedToQueue: ({ count }) => `Added ${count} tracks to queue`,
   addedToNext: ({ count }) => `Added ${count} tracks to play next`,
+  partsMayBeMissing: ({ reason }) => `Some videos may have come without their other parts: ${reason}`,
   removedTracks: ({ count }) => `Removed ${count} tracks`,
 };
 

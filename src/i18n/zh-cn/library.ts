@@ -251,6 +251,7 @@ export const selectionMode = {
   remove: '移除',
   addedToQueue: ({ count }: Values<'count'>) => `已加入 ${count} 首到队列`,
   addedToNext: ({ count }: Values<'count'>) => `已加入 ${count} 首到下一首播放`,
+  partsMayBeMissing: ({ reason }: Values<'reason'>) => `部分视频可能未包含全部分P：${reason}`,
   removedTracks: ({ count }: Values<'count'>) => `已移除 ${count} 首歌曲`,
 };
 

@@ -249,6 +249,7 @@ export const selectionMode: Texts['selectionMode'] = {
   remove: '移除',
   addedToQueue: ({ count }) => `已加入 ${count} 首到佇列`,
   addedToNext: ({ count }) => `已加入 ${count} 首到下一首播放`,
+  partsMayBeMissing: ({ reason }) => `部分影片可能未包含全部分P：${reason}`,
   removedTracks: ({ count }) => `已移除 ${count} 首歌曲`,
 };
 

@@ -9,8 +9,9 @@ export type PartsProgress = { readonly current: number; readonly total: number }
 
 export interface PartsLookup {
   readonly findParts: (video: Track) => Promise<readonly VideoPage[]>;
-  readonly onProgress: (progress: PartsProgress) => void;
-  readonly onFailure: (error: unknown) => void;
+  readonly onProgress?: (progress: PartsProgress) => void;
+  /** Ends the lookup before its next video. */
+  readonly signal?: AbortSignal;
 }
 
 /** Whether a track is a video as it was found. What the library or the history gives, stands for one part. */
@@ -25,20 +26,23 @@ export function mayHaveParts({ sourceType, viewCount, cid, pageCount }: Track): 
  */
 export async function withAllParts(
   tracks: readonly Track[],
-  { findParts, onProgress, onFailure }: PartsLookup,
-): Promise<readonly Track[]> {
+  { findParts, onProgress, signal }: PartsLookup,
+): Promise<{ readonly tracks: readonly Track[]; readonly failure?: unknown }> {
   const videos = tracks.filter(mayHaveParts);
   const partsOf = new Map<Track, readonly VideoPage[]>();
+  let failure: unknown;
   try {
     for (const video of videos) {
-      onProgress({ current: partsOf.size + 1, total: videos.length });
+      signal?.throwIfAborted();
+      onProgress?.({ current: partsOf.size + 1, total: videos.length });
       partsOf.set(video, await findParts(video).catch(noneIfRefused));
     }
   } catch (error) {
-    onFailure(error);
+    failure = error;
   }
-  onProgress(null);
-  return TrackIndex.ofUnique(tracks.flatMap((track) => tracksOfVideo(track, partsOf.get(track) ?? []))).tracks;
+  onProgress?.(null);
+  const parts = tracks.flatMap((track) => tracksOfVideo(track, partsOf.get(track) ?? []));
+  return { tracks: TrackIndex.ofUnique(parts).tracks, failure };
 }
 
 function noneIfRefused(error: unknown): readonly VideoPage[] {

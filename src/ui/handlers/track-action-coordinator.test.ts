@@ -95,8 +95,24 @@ it('queues every part of found videos, and a video whose parts are not to be had
   const single = found('single', { pageCount: 1 });
   const progress: unknown[] = [];
   const videos = [found('gone'), found('album'), stored, single, found('limited'), found('late')];
-  await page.actions.handleVideos('play_next', videos, (step) => progress.push(step?.current));
+  await page.actions.handleVideos('play_next', videos, { onProgress: (step) => progress.push(step?.current) });
   expect(asked).toEqual(['gone', 'album', 'limited']);
   expect(page.calls).toEqual(['next goneABsinglelimitedlate']);
   expect(progress).toEqual([1, 2, 3, undefined]);
+  expect(page.messages).toEqual([
+    'Added 6 tracks to play next',
+    'Some videos may have come without their other parts: Too many requests',
+  ]);
+});
+
+it('does nothing with videos when the selection is given up while their parts are looked up', async () => {
+  const exit = new AbortController();
+  const findParts = () => {
+    exit.abort();
+    return [];
+  };
+  const page = openPage({ findParts });
+  const videos = ['a', 'b'].map((id) => new Track({ sourceType: 'bilibili', sourceId: id, title: id, viewCount: 9 }));
+  expect(await page.actions.handleVideos('add_to_playlist', videos, exit)).toEqual({ handled: false });
+  expect(page).toMatchObject({ calls: [], messages: [] });
 });

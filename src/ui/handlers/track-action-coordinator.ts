@@ -1,3 +1,4 @@
+import { failureMessage } from '../../core/errors/user-message';
 import { Logger } from '../../core/logging/logger';
 import type { ToastService } from '../../core/toasts/toast-service';
 import { SourceIds } from '../../data/models/source-ids';
@@ -62,12 +63,19 @@ export class TrackActionCoordinator {
   async handleVideos(
     action: MultiTrackAction,
     videos: readonly Track[],
-    onProgress: PartsLookup['onProgress'] = () => {},
+    lookup: Omit<PartsLookup, 'findParts'> = {},
   ): Promise<{ readonly handled: boolean }> {
     if (action === 'add_to_remote') return this.handleMulti(action, videos);
     const { findParts, toasts } = this.#tools;
-    const onFailure = (error: unknown) => toasts.showFailure(log, error);
-    return this.handleMulti(action, await withAllParts(videos, { findParts, onProgress, onFailure }));
+    const { tracks, failure } = await withAllParts(videos, { ...lookup, findParts });
+    if (lookup.signal?.aborted) return { handled: false };
+    const outcome = await this.handleMulti(action, tracks);
+    // Said last, for a message takes the place of the one before.
+    if (failure) {
+      const reason = failureMessage(log, 'Failed to look up the parts of videos', failure);
+      toasts.showWarning(t.selectionMode.partsMayBeMissing({ reason }));
+    }
+    return outcome;
   }
 
   /** What was not handled can be tried again: a selection should stay. */

@@ -44,6 +44,7 @@ export function SelectionModeAppBar({
   const selection = container.read(provider.notifier);
   const { tracks } = state.selected;
   const [lookup, setLookup] = useState<PartsProgress>(null);
+  const [exit] = useState(() => new AbortController());
   const title = (titleFor ?? t.selectionMode.selectedItems)({ count: tracks.length + state.awaitedIds.length });
   const selectAll = () =>
     selection
@@ -51,7 +52,7 @@ export function SelectionModeAppBar({
       .catch((error: unknown) => container.read(toastServiceProvider).showFailure(log, error));
   const run = async (id: string) => {
     if (isMultiTrackAction(id)) {
-      const { handled } = await trackActions.handleVideos(id, tracks, setLookup);
+      const { handled } = await trackActions.handleVideos(id, tracks, { onProgress: setLookup, signal: exit.signal });
       if (handled) selection.exitSelectionMode();
     } else {
       onPageAction?.(id, tracks);
@@ -65,7 +66,10 @@ export function SelectionModeAppBar({
       areAllSelected={isAllSelected(state, allTracks, unloadedIds)}
       onSelectAll={() => void selectAll()}
       onDeselectAll={() => selection.deselectAll()}
-      onExit={() => selection.exitSelectionMode()}
+      onExit={() => {
+        exit.abort();
+        selection.exitSelectionMode();
+      }}
       actions={() => [
         ...multiTrackMenu(t),
         ...pageActions.map((action, index) => (index === 0 ? { ...action, startsGroup: true } : action)),
