@@ -51,6 +51,7 @@ describe('finding plays', () => {
     [{ selectedDate: new Date('2026-03-03T00:00') }, 'Ferry Ferry'],
     [{ searchKeyword: 'FERRY' }, 'Ferry Дождь Дождь Ferry Ferry'],
     [{ searchKeyword: 'дОЖ', selectedSource: 'bilibili' }, 'Дождь Дождь'],
+    [{ searchKeyword: 'three rooms' }, 'Glass'],
     [{ searchKeyword: 'é', selectedDate: new Date('2026-03-04T15:00') }, 'Glass'],
     [{ searchKeyword: 'ferry', selectedSource: 'netease' }, ''],
   ])('with %o finds %s', async (filter, expected) => {
@@ -59,7 +60,11 @@ describe('finding plays', () => {
       play('Ferry', new Date('2026-03-03T11:00')),
       play('Ferry', new Date('2026-03-03T23:59:59')),
       new PlayHistory({ ...rain, playedAt: new Date('2026-03-04T00:00') }),
-      new PlayHistory({ ...play('Glass', new Date('2026-03-04T09:00')), artist: 'É. Pane' }),
+      new PlayHistory({
+        ...play('Glass', new Date('2026-03-04T09:00')),
+        artist: 'É. Pane',
+        parentTitle: 'Three Rooms',
+      }),
       new PlayHistory({ ...rain, playedAt: new Date('2026-03-04T09:00') }),
       play('Ferry', new Date('2026-03-04T10:00')),
     ];

@@ -124,8 +124,9 @@ function conditionsOf({ selectedSource, selectedDate, searchKeyword }: Omit<Hist
   if (selectedSource) demand(`trackKey GLOB ? || ':*'`, selectedSource);
   if (selectedDate) demand('playedAt >= ? AND playedAt < ?', dayOf(selectedDate), dayOf(selectedDate, 1));
   if (searchKeyword) {
-    const contains = (text: string) => `contains_ignoring_case(data ->> '${text}', ?)`;
-    demand(`json_valid(data) AND (${contains('title')} OR ${contains('artist')})`, searchKeyword, searchKeyword);
+    const shown = ['title', 'artist', 'parentTitle'];
+    const matches = shown.map((text) => `contains_ignoring_case(data ->> '${text}', ?)`);
+    demand(`json_valid(data) AND (${matches.join(' OR ')})`, ...shown.map(() => searchKeyword));
   }
   return conditions.length > 0 ? { where: conditions.join(' AND '), parameters } : {};
 }

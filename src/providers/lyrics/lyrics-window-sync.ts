@@ -65,7 +65,7 @@ function lyricsUpdate(ref: Ref): LyricsUpdate {
   return {
     lyrics: ref.watch(parsedLyricsProvider),
     offsetMs: ref.watch(currentLyricsMatchProvider, (match) => dataOf(match)?.offsetMs ?? 0),
-    trackTitle: track?.title ?? null,
+    trackTitle: track?.fullTitle ?? null,
     trackArtist: track?.artist ?? null,
     trackUniqueKey: track?.uniqueKey ?? null,
     lyricsSettled: content.status !== 'loading' && !ref.watch(lyricsAutoMatchingProvider),

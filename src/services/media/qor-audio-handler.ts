@@ -87,7 +87,7 @@ export class QorAudioHandler {
   updateCurrentMediaItem(track: Track): void {
     this.mediaItem.emit({
       id: track.uniqueKey,
-      title: track.title,
+      title: track.fullTitle,
       artist: track.artist ?? t.smtc.unknownArtist,
       durationMs: track.durationMs,
       isLive: false,

@@ -82,7 +82,7 @@ function BasicInfoContent({ track, error }: { track: Track; error: string }) {
   const row = { display: 'flex', alignItems: 'center', gap: 1, color: 'onSurfaceVariant' };
   return (
     <>
-      <TitleRow title={track.title} isVip={track.isVip} lines={2} />
+      <TitleRow title={track.fullTitle} isVip={track.isVip} lines={2} />
       <Box sx={{ ...row, mt: 1 }}>
         <PersonIcon fontSize="small" />
         <Typography noWrap>{track.artist ?? t.player.unknownAuthor}</Typography>
