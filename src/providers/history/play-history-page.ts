@@ -4,6 +4,7 @@ import {
   type PlayHistoryRepository,
   playHistoryRepositoryProvider,
 } from '../../data/repositories/play-history-repository';
+import { platformProvider } from '../../platform-provider';
 import type { Ref } from '../../state/container';
 import { Notifier } from '../../state/notifier';
 import { futureProvider, notifierProvider } from '../../state/provider';
@@ -90,6 +91,8 @@ export function selectionOfPlays(
 }
 
 class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
+  #selectingSinceMs = Number.POSITIVE_INFINITY;
+
   protected build(): PlayHistoryPageState {
     return {
       ...EVERYTHING,
@@ -121,6 +124,7 @@ class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
   }
 
   enterMultiSelectMode(id: number): void {
+    this.#selectingSinceMs = this.ref.read(platformProvider).clock.now().getTime();
     this.#change({ isMultiSelectMode: true, selectedIds: new Set([id]) });
   }
 
@@ -148,10 +152,10 @@ class PlayHistoryPageNotifier extends Notifier<PlayHistoryPageState> {
     this.#change({ selectedIds: new Set() });
   }
 
-  /** Of all plays that there are, also those that a filter hides. */
+  /** Of all plays that there are, also those that a filter hides. What has begun to play since is no reason not to ask. */
   async isEverythingSelected(): Promise<boolean> {
     const plays = await this.ref.read(playHistoryRepositoryProvider).findPlays(EVERYTHING);
-    return plays.every(([id]) => this.state.selectedIds.has(id));
+    return plays.every(([id, playedAt]) => this.state.selectedIds.has(id) || playedAt > this.#selectingSinceMs);
   }
 
   /** Answers how many there were. */

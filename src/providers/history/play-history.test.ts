@@ -3,6 +3,8 @@ import { openTestDatabase } from '../../../testing/test-database';
 import { databaseProvider } from '../../data/database/database-provider';
 import { playHistorySchema } from '../../data/database/schemas/play-history-schema';
 import { PlayHistory } from '../../data/models/play-history';
+import { Track } from '../../data/models/track';
+import { PlayHistoryRepository } from '../../data/repositories/play-history-repository';
 import { platformProvider } from '../../platform-provider';
 import { dataOf } from '../../state/async-value';
 import { Container, overrideWithValue } from '../../state/container';
@@ -25,7 +27,9 @@ async function openHistory(counts: Readonly<Record<string, number>>) {
     const stats = dataOf(container.read(playHistoryStatsProvider));
     return stats && [stats.todayCount, stats.weekCount, stats.totalCount];
   };
-  return { container, clock, sums };
+  const addPlay = (title: string) =>
+    new PlayHistoryRepository(db).addHistory(new Track({ sourceType: 'youtube', sourceId: title, title }));
+  return { container, clock, sums, addPlay };
 }
 
 it('counts the day and the week anew when they begin', async () => {
@@ -33,6 +37,20 @@ it('counts the day and the week anew when they begin', async () => {
   await expect.poll(sums).toEqual([2, 2, 2]);
   await clock.advance(10_000);
   await expect.poll(sums).toEqual([0, 0, 2]);
+});
+
+it('counts all plays as selected also when a song has begun since', async () => {
+  const { container, clock, addPlay } = await openHistory({ Ferry: 2 });
+  container.listen(groupedPlayHistoryProvider, () => {});
+  const page = container.read(playHistoryPageProvider.notifier);
+  const { days } = await container.read(groupedPlayHistoryProvider.future);
+  const [first = 0, ...others] = [...days.values()].flat();
+  page.enterMultiSelectMode(first);
+  await clock.advance(1000);
+  await addPlay('Glass');
+  expect(await page.isEverythingSelected()).toBe(false);
+  page.toggleSelection(others);
+  expect(await page.isEverythingSelected()).toBe(true);
 });
 
 it('selects and deletes all that a search finds, however much that is', async () => {
