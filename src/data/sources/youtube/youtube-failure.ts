@@ -36,8 +36,9 @@ export function asYouTubeFailure(error: unknown): YouTubeApiException {
   }
   if (error instanceof VideoUnplayableException) return unplayable(error);
   // Any other status is the answer to whoever asks, whatever the video.
-  const isRefused = error instanceof StreamRefusedException && error.status !== 404 && error.status !== 410;
-  if (isRefused) return new YouTubeApiException('stream_refused', 'No audio stream available');
+  if (error instanceof StreamRefusedException && error.status !== 404 && error.status !== 410) {
+    return new YouTubeApiException('stream_refused', t.error.serverError({ code: error.status }));
+  }
   if (error instanceof VideoUnavailableException || error instanceof StreamRefusedException) return noStream();
   if (error instanceof PlaylistUnavailableException) return playlistUnavailable();
   if (error instanceof UnexpectedAnswerException) return new YouTubeApiException('api_error', t.error.dataFormatError);

@@ -125,13 +125,13 @@ it.each([
 });
 
 it.each([
-  [404, true],
-  [403, false],
-  [502, false],
-])('takes the status %i of all its streams for a fault of the video: %s', async (status, concernsTrack) => {
+  [404, true, 'No audio stream available'],
+  [403, false, 'Server error (403)'],
+  [502, false, 'Server error (502)'],
+])('takes the status %i of all its streams for a fault of the video: %s', async (status, concernsTrack, message) => {
   standIn.control.fail['*.googlevideo.com'] = status;
   const refused = source.getAudioStream(requestFor('qor-song-02'));
-  await expect(refused).rejects.toMatchObject({ kind: 'unavailable', concernsTrack });
+  await expect(refused).rejects.toMatchObject({ kind: 'unavailable', concernsTrack, message });
 });
 
 it('comes back under new names when it is taken for a bot', async () => {
