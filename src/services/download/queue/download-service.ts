@@ -210,12 +210,12 @@ export class DownloadService {
   async #endOrphans(): Promise<void> {
     const { downloads, taskFiles } = this.#parts;
     this.#isSweepWaiting = false;
-    const orphans = await downloads.getOrphans();
-    if (orphans.length === 0) return;
-    const ids = orphans.map(({ id }) => id);
-    await this.#stop(ids);
-    await taskFiles.deleteBeginnings(orphans);
-    await downloads.deleteTasks(ids);
+    const ids = new Set((await downloads.getOrphans()).map(({ id }) => id));
+    if (ids.size === 0) return;
+    await this.#stop([...ids]);
+    // Read again, for a run may have begun its file meanwhile.
+    await taskFiles.deleteBeginnings((await downloads.getAllTasks()).filter(({ id }) => ids.has(id)));
+    await downloads.deleteTasks([...ids]);
   }
 
   /** Fills the free slots. */
