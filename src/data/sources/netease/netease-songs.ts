@@ -4,6 +4,7 @@ import { Track } from '../../models/track';
 import { count, text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
 import { listOf } from '../check-answer';
+import { NeteaseApiException } from '../source-api-exception';
 import { type NeteaseApi, readAnswer } from './netease-api';
 
 const SONGS_A_REQUEST = 500;
@@ -81,7 +82,7 @@ export async function fetchPlaylist(
   id: string,
   authHeaders?: RequestHeaders | null,
 ): Promise<NeteasePlaylist> {
-  const answer = await api.call('v6/playlist/detail', { id, n: 1000 }, authHeaders);
+  const answer = await api.call('v6/playlist/detail', { id, n: 1000 }, authHeaders).catch(refusePlaylist);
   const { playlist, privileges } = readAnswer(playlistSchema, answer, t.importSource.playlistDataFormatError);
   const { tracks, trackIds, ...playlistFields } = playlist;
   const songs = new Map(withPrivileges(tracks, privileges).map((song) => [song.id, song]));
@@ -94,6 +95,12 @@ export async function fetchPlaylist(
     for (const song of batch) songs.set(song.id, song);
   }
   return { ...playlistFields, songIds, songs: songIds.flatMap((songId) => songs.get(songId) ?? []) };
+}
+
+/** One that is private is refused in the words for a song, also to somebody who has logged in. */
+function refusePlaylist(error: unknown): never {
+  const isPrivate = error instanceof NeteaseApiException && error.kind === 'loginRequired';
+  throw isPrivate ? new NeteaseApiException(error.numericCode, t.importSource.playlistEmptyOrInaccessible) : error;
 }
 
 export function toTrack(song: NeteaseSong): Track {

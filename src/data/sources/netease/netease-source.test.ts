@@ -113,7 +113,9 @@ it('lists a song that the service has no more', async () => {
 
 it('reads a private playlist with the login', async () => {
   const link = 'https://music.163.com/playlist?id=700100003';
-  await expect(source.parsePlaylist(link)).rejects.toMatchObject({ numericCode: 401, kind: 'loginRequired' });
+  const failure = await source.parsePlaylist(link).catch((error) => error);
+  expect(failure).toMatchObject({ numericCode: 401, kind: 'loginRequired' });
+  expect(userMessageFor(failure)).toBe(t.importSource.playlistEmptyOrInaccessible);
   expect((await source.parsePlaylist(link, member)).tracks).toHaveLength(5);
 });
 
