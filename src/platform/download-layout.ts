@@ -43,6 +43,10 @@ export function pathBeside(audioPath: string, name: string): string {
   return audioPath.replace(/[^/\\]*$/, name);
 }
 
+export function metadataPathOf(audioPath: string): string {
+  return audioPath.replace(/[^/\\]*$/, metadataFileName);
+}
+
 /** A video's folder is named by its id, "_" and its title. */
 export function extractSourceIdFromFolderName(folderName: string): string | null {
   const end = folderName.indexOf('_');

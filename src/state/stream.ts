@@ -36,6 +36,18 @@ export class EventStream<T> implements Stream<T> {
   }
 }
 
+/** Tells what any of them tells. */
+export function anyOf<T>(streams: readonly Stream<T>[]): Stream<T> {
+  return {
+    listen(onValue) {
+      const subscriptions = streams.map((stream) => stream.listen(onValue));
+      return () => {
+        for (const unsubscribe of subscriptions) unsubscribe();
+      };
+    },
+  };
+}
+
 /** Replays its latest value to every new listener. */
 export class ValueStream<T> implements Stream<T> {
   readonly #events = new EventStream<T>();

@@ -1,6 +1,6 @@
 import { Logger } from '../../core/logging/logger';
 import { provider } from '../../state/provider';
-import type { Stream } from '../../state/stream';
+import { anyOf, type Stream } from '../../state/stream';
 import { changeRecord } from '../database/change-record';
 import type { Collection } from '../database/collection';
 import type { Database } from '../database/database';
@@ -149,15 +149,7 @@ export class DownloadRepository {
 
   /** Tells whenever tasks may have become orphans. */
   get libraryCommits(): Stream<void> {
-    const commits = [this.#db.collection(trackSchema).commits, this.#db.collection(playlistSchema).commits];
-    return {
-      listen(onValue) {
-        const subscriptions = commits.map((each) => each.listen(onValue));
-        return () => {
-          for (const unsubscribe of subscriptions) unsubscribe();
-        };
-      },
-    };
+    return anyOf([this.#db.collection(trackSchema).commits, this.#db.collection(playlistSchema).commits]);
   }
 
   /** Answers how many there were. */

@@ -27,7 +27,7 @@ import type { Clock } from '../../../platform/clock';
 import type { Files } from '../../../platform/files';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
-import { EventStream, type Stream } from '../../../state/stream';
+import { anyOf, EventStream, type Stream } from '../../../state/stream';
 import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
 import { deletedAmong } from '../../download/deleted-downloads';
 import { ResolvedStreamCache, streamKey } from './resolved-stream-cache';
@@ -97,15 +97,7 @@ export class StreamResolutionService {
   /** Tells when a track may get another stream than before, as settings or a login were stored. Often it doesn't. */
   get termsStored(): Stream<void> {
     const { database } = this.#options;
-    const stored = [database.collection(settingsSchema).commits, database.collection(accountSchema).commits];
-    return {
-      listen(onValue) {
-        const subscriptions = stored.map((commits) => commits.listen(onValue));
-        return () => {
-          for (const unsubscribe of subscriptions) unsubscribe();
-        };
-      },
-    };
+    return anyOf([database.collection(settingsSchema).commits, database.collection(accountSchema).commits]);
   }
 
   /** With `persist`, the stored track keeps the address too. */

@@ -6,10 +6,9 @@ import type { VideoDetail } from '../../../data/models/video-detail';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { SourceManager } from '../../../data/sources/source-manager';
-import { AVATAR_FILE, COVER_FILE, metadataFileName, pathBeside } from '../../../platform/download-layout';
+import { AVATAR_FILE, COVER_FILE, metadataPathOf, pathBeside } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import type { SourceAuthContext } from '../../account/source-auth-context';
-import { pathsOf } from '../download-paths';
 import { metadataText } from './download-metadata';
 
 const log = new Logger('DownloadService');
@@ -50,14 +49,14 @@ export class CompanionFiles {
     }
   }
 
-  async hasMetadata(audioPath: string): Promise<boolean> {
-    return this.#options.platform.files.exists(await this.#metadataPath(audioPath));
+  hasMetadata(audioPath: string): Promise<boolean> {
+    return this.#options.platform.files.exists(metadataPathOf(audioPath));
   }
 
   async saveMetadata(track: Track, audioPath: string, detail: VideoDetail | null): Promise<void> {
     const { files, clock } = this.#options.platform;
     await files
-      .writeText(await this.#metadataPath(audioPath), metadataText(track, detail, clock.now()))
+      .writeText(metadataPathOf(audioPath), metadataText(track, detail, clock.now()))
       .catch((error) => log.warning(`Failed to save metadata for ${track.title}: ${error}`));
   }
 
@@ -82,11 +81,6 @@ export class CompanionFiles {
         log.debug(`Failed to download avatar: ${error}`),
       );
     }
-  }
-
-  async #metadataPath(audioPath: string): Promise<string> {
-    const paths = await pathsOf(this.#options.platform);
-    return pathBeside(audioPath, metadataFileName(paths.nameOf(audioPath)));
   }
 
   /** From the first address that gives it. */

@@ -4,7 +4,7 @@ import type { DownloadTask } from '../../../data/models/download-task';
 import { isSameTrack } from '../../../data/models/same-track';
 import type { Track } from '../../../data/models/track';
 import type { SettingsRepository } from '../../../data/repositories/settings-repository';
-import { metadataFileName, pathBeside, playlistFolderOf } from '../../../platform/download-layout';
+import { metadataPathOf, playlistFolderOf } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
 import { runDownloadJob } from '../download-job';
 import { computeDownloadPath, getDefaultBaseDir, isPathInsideBase, pathsOf } from '../download-paths';
@@ -171,10 +171,8 @@ export class TaskFiles {
 
   /** As the metadata beside the audio tells. */
   async #ownerOf(audioPath: string): Promise<v.InferOutput<typeof ownerSchema> | null> {
-    const paths = await pathsOf(this.#platform);
     try {
-      const metadataPath = pathBeside(audioPath, metadataFileName(paths.nameOf(audioPath)));
-      return v.parse(ownerSchema, JSON.parse(await this.#platform.files.readText(metadataPath)));
+      return v.parse(ownerSchema, JSON.parse(await this.#platform.files.readText(metadataPathOf(audioPath))));
     } catch {
       return null;
     }
