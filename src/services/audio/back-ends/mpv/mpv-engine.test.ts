@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import type { AudioEngine } from '../../../../platform/audio-engine';
+import type { AudioEngine, AudioEngineEvent } from '../../../../platform/audio-engine';
 import { MpvEngine } from './mpv-engine';
 
 it('stays idle when a stop passes the answer that the medium is open', async () => {
@@ -14,4 +14,22 @@ it('stays idle when a stop passes the answer that the medium is open', async () 
   await expect(engine.open({ path: 'song.m4a' })).rejects.toMatchObject({ type: 'interrupted' });
   await engine.play();
   expect(engine.state).toEqual({ playing: false, processingState: 'idle' });
+});
+
+it.each<AudioEngineEvent>([
+  { type: 'failed', lines: ['[ao] gone'] },
+  { type: 'crashed', message: 'socket closed' },
+])('keeps the place where its medium broke off: %o', async (end) => {
+  const host: Partial<AudioEngine> = { open: async () => ({ isLive: false }) };
+  let tell = (_: AudioEngineEvent) => {};
+  const engine = new MpvEngine({
+    start: async (onEvent) => {
+      tell = onEvent;
+      return host as AudioEngine;
+    },
+  });
+  await engine.open({ path: 'song.m4a' });
+  tell({ type: 'position', positionMs: 5000 });
+  tell(end);
+  expect([engine.state.processingState, engine.positionMs]).toEqual(['idle', 5000]);
 });
