@@ -28,8 +28,8 @@ const refusals: Readonly<Record<number, () => string>> = {
   62004: () => 'Video unavailable',
   [FORBIDDEN]: () => 'Playback permission denied',
   62012: () => 'Playback permission denied',
-  87007: () => 'VIP song, payment required',
-  87008: () => 'VIP song, payment required',
+  87007: () => t.error.bilibiliSupportersOnly,
+  87008: () => t.error.bilibiliSupportersOnly,
   [-101]: () => 'Login required',
   [-10403]: () => 'No playback rights due to copyright or region restrictions',
 };

@@ -313,12 +313,13 @@ it.each([
 });
 
 it.each([
-  [87_008, true],
-  [-404, true],
-  [-500, false],
-])('takes its code %i for a fault of the video: %s', async (code, concernsTrack) => {
+  [87_008, true, 'supporters'],
+  [-404, true, 'Video unavailable'],
+  [-500, false, ''],
+])('takes its code %i for a fault of the video: %s', async (code, concernsTrack, words) => {
   standIn.control.fail['/x/player/*'] = { code };
-  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ concernsTrack });
+  const message = expect.stringContaining(words);
+  await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ concernsTrack, message });
 });
 
 it('asks for a new signing key once when a signed request is refused', async () => {
