@@ -138,7 +138,7 @@ it('lets nothing run that a server sent', async () => {
 it('gets a song from YouTube faster than it is played', async () => {
   const standIn = await startStandIn();
   const { platform, close } = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
-  const query = `id=${videos[0]?.id}&itag=140&expire=9999999999`;
+  const query = `id=${videos[0]?.id}&itag=140&expire=9999999999&ip=${standIn.control.listenerAddress}`;
   const [address] = await platform.media.register([{ url: `https://rr1.googlevideo.com/videoplayback?${query}` }]);
   const song = await fetch(address?.url ?? '', { headers: { range: 'bytes=0-' } });
   expect((await song.arrayBuffer()).byteLength).toBeGreaterThan(1_000_000);
