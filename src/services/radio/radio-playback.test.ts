@@ -110,10 +110,17 @@ it('comes to a song that was queued beneath a station, and remembers its first p
 });
 
 it('plays a station at its own speed, and the music at the chosen one again', async () => {
-  const { radio, music, one, two, finish } = await openRadio();
+  const { radio, music, service, refresh, one, two, state, until, finish } = await openRadio([{}, cut]);
   await music.controller.setSpeed(1.5);
   await finish(radio.play(one));
   await finish(radio.play(two));
+  expect(music.audio.speed).toBe(1);
+  service.rooms[2] = { isLive: false };
+  await until(() => state().reconnectMessage !== null);
+  await music.controller.setSpeed(2);
+  service.rooms[2] = {};
+  await finish(refresh.refreshAll());
+  await until(() => state().isPlaying);
   expect(music.audio.speed).toBe(1);
   await finish(radio.returnToMusic());
   expect(music.audio.speed).toBe(1.5);

@@ -189,8 +189,7 @@ export class RadioPlayback {
     const { audio, music } = this.#options;
     const isSuperseded = this.#beginRequest();
     this.#musicSpeed ??= audio.speed;
-    // Any faster a broadcast would run dry, any slower fall behind.
-    await Promise.all([music.yieldToRadio(), music.setSpeed(1)]);
+    await music.yieldToRadio();
     if (!isSuperseded()) await this.#load(station, found, this.#whenRefused(station));
   }
 
@@ -208,6 +207,8 @@ export class RadioPlayback {
       else onNotLive();
     };
     try {
+      // Any faster a broadcast would run dry, any slower fall behind.
+      await this.#options.music.setSpeed(1);
       await open(found).catch((error) => {
         if (isSuperseded() || !(error instanceof StreamOpenFailedException)) throw error;
         log.warning('Stream failed to open, retrying with fresh URL...');
