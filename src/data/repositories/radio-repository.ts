@@ -61,9 +61,10 @@ export class RadioRepository {
     return this.#db.writeTxn(async (tx) => {
       const repository = new RadioRepository(tx);
       const known = await repository.getAll();
-      const added = stations.filter(
-        (station) => !known.some((other) => other.isSameRoom(station)) && known.push(station),
-      );
+      const added: RadioStation[] = [];
+      for (const station of stations) {
+        if (![...known, ...added].some((other) => other.isSameRoom(station))) added.push(station);
+      }
       const firstPlace = await repository.getNextSortOrder();
       for (const [index, station] of added.entries()) station.sortOrder = firstPlace + index;
       await repository.saveAll(added);
