@@ -75,7 +75,7 @@ function ImportChoice({
     setProblem(null);
     const { importedCount: count, emptyNames, warnings, hasFailed } = await run(chosen);
     const toasts = container.read(toastServiceProvider);
-    if (warnings.length > 0) toasts.showWarning(warnings.join(t.remote.platformSeparator));
+    if (warnings.length > 0) toasts.showWarning(warnings.join('\n'));
     if (!hasFailed && emptyNames.length === 0) {
       if (count > 0 && warnings.length === 0) toasts.showSuccess(t.account.importComplete({ count }));
       return close();
