@@ -82,7 +82,7 @@ export const remote: Texts['remote'] = {
   skippedNotLoggedIn: ({ platforms }) => `Skipped ${platforms} (not logged in)`,
   noPlaylists: 'No playlists yet',
   noPlaylistsHint: 'Use the button above to create one',
-  notFullyRead: 'Could not be read in full',
+  notFullyRead: 'Only partly loaded',
   confirm: 'Confirm',
   addToCount: ({ count }) => `Add to ${count}`,
   tracksCount: 'tracks',

@@ -80,7 +80,7 @@ export const error: Texts['error'] = {
   rateLimited: 'Too many requests, please try again later',
   bilibiliRateLimited:
     "Bilibili's risk control blocked this request. It happens mostly when signed out; signing in to Bilibili under Settings largely avoids it",
-  bilibiliSupportersOnly: 'Bilibili gives the whole video only to supporters of its uploader, with logged-in playback',
+  bilibiliSupportersOnly: "This Bilibili video is for its uploader's supporters and needs logged-in playback",
   retry: 'Retry',
   sourceUnavailable: ({ source }) => `Source ${source} is unavailable`,
 };
