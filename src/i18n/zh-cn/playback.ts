@@ -5,7 +5,7 @@ export const audio = {
   cannotPlayReason: ({ title, reason }: Values<'title' | 'reason'>) => `无法播放「${title}」：${reason}`,
   playbackFailed: ({ reason }: Values<'reason'>) => `播放失败: ${reason}`,
   queueFull: ({ count }: Values<'count'>) => `播放列表已满（最多${count}首）`,
-  queueFilled: ({ added, left }: Values<'added' | 'left'>) => `已加入 ${added} 首，播放列表已满，另外 ${left} 首未加入`,
+  queueFilled: ({ added, left }: Values<'added' | 'left'>) => `已加入 ${added} 首，播放队列已满，另外 ${left} 首未加入`,
   playbackFailedTrack: ({ title }: Values<'title'>) => `播放失败: ${title}`,
   mixPlaylistNoAdd: 'Mix 播放列表不支持添加歌曲',
   mixLoadMoreFailed: '无法获取更多歌曲，请稍后重试',

@@ -5,7 +5,7 @@ export const audio: Texts['audio'] = {
   cannotPlayReason: ({ title, reason }) => `無法播放「${title}」：${reason}`,
   playbackFailed: ({ reason }) => `播放失敗: ${reason}`,
   queueFull: ({ count }) => `播放清單已滿（最多${count}首）`,
-  queueFilled: ({ added, left }) => `已加入 ${added} 首，播放清單已滿，另外 ${left} 首未加入`,
+  queueFilled: ({ added, left }) => `已加入 ${added} 首，播放佇列已滿，另外 ${left} 首未加入`,
   playbackFailedTrack: ({ title }) => `播放失敗: ${title}`,
   mixPlaylistNoAdd: 'Mix 播放清單不支援新增歌曲',
   mixLoadMoreFailed: '無法取得更多歌曲，請稍後重試',
