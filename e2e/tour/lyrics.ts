@@ -28,7 +28,7 @@ export const tour: Tour = async ({ page, t, look, lookAt, button, menuItem, dial
   await player.waitFor({ state: 'hidden' });
 
   await button(t.trackDetail.expandPanel).click();
-  await page.getByRole('button', { name: t.player.info, exact: true }).click();
+  await page.getByRole('button', { name: t.lyrics.lyrics, exact: true }).click();
   const opened = page.context().waitForEvent('page');
   await button(t.lyrics.openLyricsWindow).click();
   const lyricsWindow = await opened;
