@@ -16,6 +16,9 @@ import { TrackRepository } from './track-repository';
 
 const log = new Logger('PlaylistMutationRepository');
 
+/** A shorter playlist may well lose more than half of its tracks between two refreshes. */
+const LEAST_GUARDED_LENGTH = 10;
+
 export interface RemoteRefreshMutationPolicy {
   /** The fetched list is the whole remote playlist: its order holds, and what it lacks leaves. */
   readonly remoteListComplete: boolean;
@@ -152,12 +155,15 @@ export class PlaylistMutationRepository {
     const failures = await this.#storeWhatCanBe(changedTracks(prepared));
     const members = prepared.filter(({ track }) => !failures.has(track));
     const outcome = idsByOutcome(members);
-    const isComplete = remoteListComplete && failures.size === 0;
+    const current = new Set(idsOf(members));
+    // Services have shown visitors whom they distrust a single track of a list, and called it all.
+    const hasShrunk =
+      remoteListComplete && trackIds.length >= LEAST_GUARDED_LENGTH && current.size < trackIds.length / 2;
+    const isComplete = remoteListComplete && failures.size === 0 && !hasShrunk;
 
     let removedTrackIds: number[] = [];
     if (isComplete) {
-      playlist.trackIds = withNew([], idsOf(members));
-      const current = new Set(playlist.trackIds);
+      playlist.trackIds = [...current];
       const left = await this.#membersExcept(playlistId, playlist.trackIds);
       removedTrackIds = withNew([], [...trackIds.filter((id) => !current.has(id)), ...left.map(({ id }) => id)]);
       outcome.updatedTrackIds.push(...(await this.#dropEntries(playlistId, left)));
@@ -176,6 +182,7 @@ export class PlaylistMutationRepository {
       trackListChanged: true,
       coverChanged: playlist.coverUrl !== coverUrl,
       remoteListPartial: !isComplete,
+      remoteListShrunk: hasShrunk,
     });
   }
 

@@ -302,5 +302,6 @@ export const refreshProvider: Texts['refreshProvider'] = {
   separator: ', ',
   completed: ({ name }) => `${name} refresh completed! `,
   noChanges: 'No changes',
+  shrunk: ({ name }) => `The original of ${name} has suddenly become much shorter. Nothing was removed.`,
   failed: ({ name, error }) => `${name} refresh failed: ${error}`,
 };

@@ -303,5 +303,6 @@ export const refreshProvider = {
   separator: '，',
   completed: ({ name }: Values<'name'>) => `${name} 刷新完成！`,
   noChanges: '无变化',
+  shrunk: ({ name }: Values<'name'>) => `${name} 的原歌单突然变短了很多，没有移除任何歌曲`,
   failed: ({ name, error }: Values<'name' | 'error'>) => `${name} 刷新失败: ${error}`,
 };

@@ -301,5 +301,6 @@ export const refreshProvider: Texts['refreshProvider'] = {
   separator: '，',
   completed: ({ name }) => `${name} 重新整理完成！`,
   noChanges: '無變化',
+  shrunk: ({ name }) => `${name} 的原歌單突然變短了很多，沒有移除任何歌曲`,
   failed: ({ name, error }) => `${name} 重新整理失敗: ${error}`,
 };

@@ -36,6 +36,22 @@ it('refreshes a playlist once at a time, and tells the person and the views', as
   await expect.poll(shownTitles).toEqual(['b', 'c', 'd']);
 });
 
+it('removes nothing from a long playlist whose original has become much shorter, and says so', async () => {
+  const { container, remote, playlist, toasts, manager } = await openManager();
+  const shownTitles = () => container.read(playlistDetailProvider(playlist.id)).tracks.map(({ title }) => title);
+  const refreshTo = async (videos: string) => {
+    remote.videos = videos;
+    await manager.refreshPlaylist(playlist);
+    return toasts.at(-1);
+  };
+  await refreshTo('a b c d e f g h i j');
+  expect(await refreshTo('a x')).toBe('The original of Remote has suddenly become much shorter. Nothing was removed.');
+  await expect.poll(shownTitles).toEqual([...'abcdefghijx']);
+  // As a chart does from one week to the next.
+  await refreshTo('k l m n o p q r s t');
+  await expect.poll(shownTitles).toEqual([...'klmnopqrst']);
+});
+
 it('refreshes once more, in silence, after an edit that came too late for the refresh under way', async () => {
   const { container, remote, playlist, toasts, manager } = await openManager();
   const shownTitles = () => container.read(playlistDetailProvider(playlist.id)).tracks.map(({ title }) => title);

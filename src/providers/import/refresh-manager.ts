@@ -104,9 +104,10 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   #complete(refresh: PlaylistRefreshState, result: ImportResult, { isQuiet }: RefreshOptions): void {
     this.#end({ ...refresh, status: 'completed' }, KEEP_COMPLETED_MS);
     this.ref.read(libraryInvalidationCoordinatorProvider).playlistsChanged([refresh.playlistId]);
-    if (isQuiet) return;
-    const completed = t.refreshProvider.completed({ name: refresh.playlistName });
-    this.ref.read(toastServiceProvider).showSuccess(completed + describeChanges(result));
+    const toasts = this.ref.read(toastServiceProvider);
+    const name = refresh.playlistName;
+    if (result.hasShrunk) toasts.showWarning(t.refreshProvider.shrunk({ name }));
+    else if (!isQuiet) toasts.showSuccess(t.refreshProvider.completed({ name }) + describeChanges(result));
   }
 
   #fail(refresh: PlaylistRefreshState, error: string): void {

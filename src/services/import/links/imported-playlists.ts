@@ -36,6 +36,8 @@ export interface ImportResult {
   readonly removedCount: number;
   /** When an import got less than the service says that there is. */
   readonly shortfall?: Readonly<Record<'n' | 'total', number>>;
+  /** A refresh found the original so much shorter that it removed nothing. */
+  readonly hasShrunk?: boolean;
 }
 
 export function withoutChanges(playlist: Playlist): ImportResult {
@@ -138,7 +140,7 @@ export class ImportedPlaylists {
       return fetchedParts.length > 0 ? fetchedParts : heldParts;
     });
     const isWhole = remote.isWhole && isSame === true && !copy.isOfAnotherAccount(remote.accountUserId);
-    const { addedCount, repairedCount, skippedCount, removedCount } =
+    const { addedCount, repairedCount, skippedCount, removedCount, remoteListShrunk } =
       await this.#mutations.replaceTracksFromRemoteRefresh(id, tracks, {
         remoteListComplete: isWhole,
         remoteCoverUrl: remote.coverUrl ?? null,
@@ -149,7 +151,13 @@ export class ImportedPlaylists {
       playlist.ownerUserId = remote.ownerUserId ?? playlist.ownerUserId;
       playlist.accountUserId ??= remote.accountUserId;
     });
-    return { playlist: await this.get(id), addedCount: addedCount + repairedCount, skippedCount, removedCount };
+    return {
+      playlist: await this.get(id),
+      addedCount: addedCount + repairedCount,
+      skippedCount,
+      removedCount,
+      hasShrunk: remoteListShrunk,
+    };
   }
 
   /** The id of the playlist that the link, or another one to the same address, was imported to before. */
