@@ -13,6 +13,17 @@ const EMPTY_SPOTIFY_PLAYLIST = 'qorPlaylist00000000002';
 
 export const spotifyPlaylistLink = `https://open.spotify.com/playlist/${SPOTIFY_PLAYLIST}`;
 
+/** What short links open that don't redirect, by the end of their path. Each page names in another way where it leads. */
+const spotifySharePages: Readonly<Record<string, string>> = {
+  'og-url': `<meta property="og:title" content="Last Boat Home"/><meta property="og:url" content="${spotifyPlaylistLink}?si=5d1c"/>`,
+  canonical: `<meta property="og:url" content="https://open.spotify.com/s/canonical"/><link rel="canonical" href="${spotifyPlaylistLink}"/>`,
+  refresh: `<meta http-equiv="refresh" content="0; url=${spotifyPlaylistLink}"/>`,
+  script: `<script>window.top.location = ${JSON.stringify(spotifyPlaylistLink).replaceAll('/', '\\/')};</script>`,
+  song: `<a href="${spotifyPlaylistLink}">More like this</a><link rel="canonical" href="https://open.spotify.com/track/qorSong000000000000001"/>`,
+  profile: `<meta property="og:url" content="https://open.spotify.com/user/ylva"/><a href="${spotifyPlaylistLink}">Last Boat Home</a>`,
+  nothing: '<p>This link has expired.</p>',
+};
+
 const rareSong = { uri: 'spotify:track:qorRare', title: 'Fjordlys', subtitle: 'Ylva', duration: 187_000 };
 
 /** Playlists that other people share from QQ Music and Spotify. */
@@ -24,9 +35,20 @@ export const playlistLinkRoutes: readonly Route[] = [
     answer: answerQQMusic,
   },
   { method: 'GET', host: 'open.spotify.com', path: '/embed/playlist/*', answer: answerSpotify },
-  redirect('c6.y.qq.com', '/*', `https://i.y.qq.com/n2/m/share/details/taoge.html?id=${QQ_MUSIC_PLAYLIST}&hosteuin=`),
-  redirect('spotify.link', '/elsewhere', `https://example.com/playlist/${SPOTIFY_PLAYLIST}`),
-  redirect('spotify.link', '/*', `${spotifyPlaylistLink}?si=5d1c&nd=1`),
+  {
+    method: 'GET',
+    host: 'c6.y.qq.com',
+    path: '/*',
+    answer: () => redirect(`https://i.y.qq.com/n2/m/share/details/taoge.html?id=${QQ_MUSIC_PLAYLIST}&hosteuin=`),
+  },
+  {
+    method: 'GET',
+    host: 'spotify.link',
+    path: '/*',
+    answer: ({ path }) => redirect(`https://spotify.app.link${path}?_p=c3152a`),
+  },
+  { method: 'GET', host: 'spotify.app.link', path: '/*', answer: answerSpotifyShortLink },
+  { method: 'GET', host: 'open.spotify.com', path: '/s/*', answer: answerSpotifyShortLink },
 ];
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
@@ -72,6 +94,14 @@ function answerSpotify({ path }: StandInRequest): StandInResponse {
   };
 }
 
+function answerSpotifyShortLink({ path }: StandInRequest): StandInResponse {
+  const code = path.split('/').at(-1) ?? '';
+  if (code === 'elsewhere') return redirect(`https://example.com/playlist/${SPOTIFY_PLAYLIST}`);
+  const page = spotifySharePages[code];
+  if (!page) return redirect(`${spotifyPlaylistLink}?si=5d1c&nd=1`);
+  return { headers: { 'content-type': 'text/html; charset=utf-8' }, body: `<!DOCTYPE html><html>${page}</html>` };
+}
+
 function spotifySong(song: Song): object {
   return {
     uri: `spotify:track:${song.spotify.id}`,
@@ -81,6 +111,6 @@ function spotifySong(song: Song): object {
   };
 }
 
-function redirect(host: string, path: string, location: string): Route {
-  return { method: 'GET', host, path, answer: () => ({ status: 302, headers: { location } }) };
+function redirect(location: string): StandInResponse {
+  return { status: 302, headers: { location } };
 }

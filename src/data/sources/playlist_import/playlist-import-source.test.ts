@@ -33,7 +33,9 @@ function readerOf(link: string): PlaylistImportSource | undefined {
   return sources.find((source) => source.canHandle(link));
 }
 
-it.each<[string, PlaylistSource, string, (song: (typeof songs)[number]) => string]>([
+type Shared = [link: string, source: PlaylistSource, name: string, idOf: (song: (typeof songs)[number]) => string];
+
+it.each<Shared>([
   [
     '分享歌单《Night Ferry》https://163cn.tv/700100001 (来自@网易云音乐)',
     'netease',
@@ -50,7 +52,14 @@ it.each<[string, PlaylistSource, string, (song: (typeof songs)[number]) => strin
   ['https://c6.y.qq.com/base/fcgi-bin/u?__=qor1 @QQ音乐', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
   ['open.spotify.com/playlist/qorPlaylist00000000001?si=1', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
   ['spotify:playlist:qorPlaylist00000000001', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
-  ['https://spotify.link/abc', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
+  ...[
+    'https://spotify.link/abc',
+    'https://open.spotify.com/s/abc',
+    'https://spotify.link/og-url',
+    'https://spotify.app.link/script?_p=1',
+    'https://open.spotify.com/s/canonical',
+    'https://open.spotify.com/s/refresh?si=1',
+  ].map((link): Shared => [link, 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id]),
 ])('reads what is shared as %s', async (link, source, name, idOf) => {
   const playlist = await readerOf(link)?.fetchPlaylist(link);
   expect(playlist).toEqual({
@@ -88,6 +97,9 @@ it.each([
   ['https://y.qq.com/n/ryqq/playlist/1', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000002', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000003', 'Spotify page data structure abnormal'],
+  ['https://open.spotify.com/s/song', 'Cannot parse playlist ID: https://open.spotify.com/s/song'],
+  ['https://open.spotify.com/s/profile', 'Cannot parse playlist ID: https://open.spotify.com/s/profile'],
+  ['https://spotify.link/nothing', 'Cannot parse playlist ID: https://spotify.link/nothing'],
   ['https://music.163.com/playlist?id=700100002', 'Playlist is empty or inaccessible'],
 ])('tells why %s can’t be read', async (link, message) => {
   await expect(readerOf(link)?.fetchPlaylist(link)).rejects.toThrow(message);

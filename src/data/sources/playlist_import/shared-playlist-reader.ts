@@ -6,7 +6,7 @@ import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
 import { checkAnswer } from '../check-answer';
 import { findLink } from '../find-link';
-import { followShortLink, type ShortLinkHosts } from '../short-link';
+import { followShortLink, isShortLink, type ShortLinkHosts } from '../short-link';
 import type { ImportedPlaylist, PlaylistImportSource, PlaylistSource } from './playlist-import-source';
 import { PlaylistLinkException } from './playlist-link-exception';
 
@@ -27,12 +27,13 @@ export abstract class SharedPlaylistReader implements PlaylistImportSource {
   canHandle(url: string): boolean {
     const link = this.findLink(url);
     if (!link) return false;
-    return this.hosts.shortLinkHosts.includes(link.hostname) || this.#idOf(link) !== null;
+    return isShortLink(link, this.hosts) || this.#idOf(link) !== null;
   }
 
   async fetchPlaylist(url: string): Promise<ImportedPlaylist> {
     const link = this.findLink(url);
-    const target = link && (await this.ask(followShortLink(this.client, link.href, this.hosts)));
+    const target =
+      link && (await this.ask(followShortLink(this.client, link.href, this.hosts, (page) => this.findTarget(page))));
     const id = target && this.#idOf(new URL(target));
     if (!id) throw this.failure(t.importSource.cannotParsePlaylistId({ url }));
     const { name, tracks } = await this.readPlaylist(id);
@@ -42,6 +43,11 @@ export abstract class SharedPlaylistReader implements PlaylistImportSource {
 
   protected findLink(text: string): URL | null {
     return findLink(text);
+  }
+
+  /** Where a short link leads that opens a page and doesn't redirect. */
+  protected findTarget(_page: string): string | null {
+    return null;
   }
 
   /** Waits for a request and words its failure. */

@@ -29,14 +29,31 @@ const trackListSchema = listOf(
   }),
 );
 
+/** The tags in which a page says what it shows or leads to. Its other links may be recommendations. */
+const pageAddressTag = /<(?:meta|link)\b[^<>]*\b(?:og:url|canonical|refresh)\b[^<>]*>/gi;
+
+const contentAddress =
+  /https:\/\/open\.spotify\.com\/(?:intl-[\w-]+\/)?(?:playlist|track|album|artist|show|episode|user)\/\w+/;
+
 /** Reads the page that other sites embed, which asks for no login. */
 export class SpotifyPlaylistSource extends SharedPlaylistReader {
   override readonly source = 'spotify';
-  protected override readonly hosts = { siteHosts: ['open.spotify.com'], shortLinkHosts: ['spotify.link'] };
+  protected override readonly hosts = {
+    siteHosts: ['open.spotify.com'],
+    shortLinkHosts: ['spotify.link', 'spotify.app.link'],
+    shortLinkPath: '/s/',
+  };
 
   /** The desktop application also copies "spotify:playlist:" and an id. */
   protected override findLink(text: string): URL | null {
     return super.findLink(text.replace('spotify:playlist:', 'https://open.spotify.com/playlist/'));
+  }
+
+  protected override findTarget(page: string): string | null {
+    // Scripts escape the slashes of an address.
+    const text = page.replaceAll(/\\(?:\/|u002f)/gi, '/');
+    const tags = text.match(pageAddressTag) ?? [];
+    return contentAddress.exec([...tags, text].join('\n'))?.[0] ?? null;
   }
 
   protected override playlistId(link: URL): string | null {
