@@ -85,7 +85,7 @@ export class NeteaseSource {
   }
 }
 
-/** Another source may help against a refusal, but not against a lost network. */
+/** The words for a refusal advise another source. A lost network and a limit have words of their own. */
 function failSearch(error: unknown): never {
   const isRefusal = error instanceof NeteaseApiException && !['network', 'timeout', 'rateLimited'].includes(error.kind);
   throw isRefusal ? new NeteaseException(error.message) : error;
