@@ -45,8 +45,13 @@ it('removes nothing from a long playlist whose original has become much shorter,
     return toasts.at(-1);
   };
   await refreshTo('a b c d e f g h i j');
-  expect(await refreshTo('a x')).toBe('The original of Remote has suddenly become much shorter. Nothing was removed.');
+  const shrunk = 'The original of Remote has suddenly become much shorter. Nothing was removed.';
+  expect(await refreshTo('a x')).toBe(shrunk);
   await expect.poll(shownTitles).toEqual([...'abcdefghijx']);
+  // After an edit, it would seem to speak of that.
+  const toldBefore = [...toasts];
+  await manager.refreshPlaylist(playlist, { isQuiet: true });
+  expect(toasts).toEqual(toldBefore);
   // As a chart does from one week to the next.
   await refreshTo('k l m n o p q r s t');
   await expect.poll(shownTitles).toEqual([...'klmnopqrst']);

@@ -27,7 +27,10 @@ export interface PlaylistRefreshState extends ImportProgress {
 export type RefreshManagerState = ReadonlyMap<number, PlaylistRefreshState>;
 
 interface RefreshOptions {
-  /** A success is not told, so that its toast does not replace one that matters more. */
+  /**
+   * Only a failure is told. After an edit, another toast would replace the one that tells how the edit went, and
+   * "Nothing was removed" would seem to speak of it.
+   */
   readonly isQuiet?: boolean;
 }
 
@@ -104,10 +107,11 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   #complete(refresh: PlaylistRefreshState, result: ImportResult, { isQuiet }: RefreshOptions): void {
     this.#end({ ...refresh, status: 'completed' }, KEEP_COMPLETED_MS);
     this.ref.read(libraryInvalidationCoordinatorProvider).playlistsChanged([refresh.playlistId]);
+    if (isQuiet) return;
     const toasts = this.ref.read(toastServiceProvider);
     const name = refresh.playlistName;
     if (result.hasShrunk) toasts.showWarning(t.refreshProvider.shrunk({ name }));
-    else if (!isQuiet) toasts.showSuccess(t.refreshProvider.completed({ name }) + describeChanges(result));
+    else toasts.showSuccess(t.refreshProvider.completed({ name }) + describeChanges(result));
   }
 
   #fail(refresh: PlaylistRefreshState, error: string): void {
