@@ -156,9 +156,12 @@ export class PlaylistMutationRepository {
     const members = prepared.filter(({ track }) => !failures.has(track));
     const outcome = idsByOutcome(members);
     const current = new Set(idsOf(members));
-    // Services have shown visitors whom they distrust a single track of a list, and called it all.
+    // Services have shown visitors whom they distrust a single track of a list, and called it all. A list without any is
+    // not taken for complete, but the person should hear of that too.
     const hasShrunk =
-      remoteListComplete && trackIds.length >= LEAST_GUARDED_LENGTH && current.size < trackIds.length / 2;
+      (remoteListComplete || fetched.length === 0) &&
+      trackIds.length >= LEAST_GUARDED_LENGTH &&
+      current.size < trackIds.length / 2;
     const isComplete = remoteListComplete && failures.size === 0 && !hasShrunk;
 
     let removedTrackIds: number[] = [];

@@ -46,7 +46,7 @@ it('removes nothing from a long playlist whose original has become much shorter,
   };
   await refreshTo('a b c d e f g h i j');
   const shrunk = 'The original of Remote has suddenly become much shorter. Nothing was removed.';
-  expect(await refreshTo('a x')).toBe(shrunk);
+  expect([await refreshTo(''), await refreshTo('a x')]).toEqual([shrunk, shrunk]);
   await expect.poll(shownTitles).toEqual([...'abcdefghijx']);
   // After an edit, it would seem to speak of that.
   const toldBefore = [...toasts];
