@@ -51,8 +51,11 @@ export interface StandInControl {
   bilibiliWantsLogin: boolean;
   /** Videos, by their bvid, of which Bilibili gives visitors only a preview. */
   supportersVideos: readonly string[];
-  /** YouTube serves its pages, and the entries and ends of its playlists, in either of two forms. */
-  youtubeLayout: 'older' | 'newer';
+  /**
+   * The form in which YouTube serves its pages, and the entries and ends of its playlists. In the newest one, search
+   * results are like those entries.
+   */
+  youtubeLayout: 'older' | 'newer' | 'newest';
   /** YouTube refuses searches and comments to older versions of its client for browsers, and cuts their lists short. */
   oldestYoutubeVersion: string;
   /** What YouTube answers in place of a video, and to how many more requests; to all when `times` is absent. */

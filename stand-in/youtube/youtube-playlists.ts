@@ -9,7 +9,7 @@ import {
   isSignedIn,
   requireLogin,
 } from './youtube-api';
-import { channelId, findVideo, isPrivate, listEntry } from './youtube-videos';
+import { channelId, findVideo, isPrivate, linkedName, listEntry, VIDEO_LOCKUP, videoLockup } from './youtube-videos';
 
 const PAGE_SIZE = 20;
 
@@ -178,22 +178,10 @@ function olderEntry(id: string, setVideoId: string): object {
 
 /** Unlike the older one, it does not name its place in the playlist, and tells nothing of a video that is gone. */
 function newerEntry(id: string): object {
-  const lockup = { contentId: id, contentType: 'LOCKUP_CONTENT_TYPE_VIDEO' };
   const video = findVideo(id);
-  if (!video || isPrivate(video)) return { lockupViewModel: lockup };
-  const owner = video.song.artists[0] ?? '';
-  const onTap = { innertubeCommand: { browseEndpoint: { browseId: channelId(owner) } } };
-  const metadataRows = [
-    { metadataParts: [{ text: { content: owner, commandRuns: [{ onTap }] } }] },
+  if (!video || isPrivate(video)) return { lockupViewModel: { contentId: id, contentType: VIDEO_LOCKUP } };
+  return videoLockup(video, [
+    { metadataParts: [{ text: linkedName(video.song.artists[0]) }] },
     { metadataParts: [{ text: { content: `${video.song.playCount} views` } }, { text: { content: '1 year ago' } }] },
-  ];
-  const badges = [{ thumbnailBadgeViewModel: { text: listEntry(video).lengthText.simpleText } }];
-  const details = { title: { content: video.title }, metadata: { contentMetadataViewModel: { metadataRows } } };
-  return {
-    lockupViewModel: {
-      ...lockup,
-      contentImage: { thumbnailViewModel: { overlays: [{ thumbnailBottomOverlayViewModel: { badges } }] } },
-      metadata: { lockupMetadataViewModel: details },
-    },
-  };
+  ]);
 }

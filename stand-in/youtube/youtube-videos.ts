@@ -74,6 +74,28 @@ export function listEntry({ id, title, song }: Video) {
   };
 }
 
+export const VIDEO_LOCKUP = 'LOCKUP_CONTENT_TYPE_VIDEO';
+
+/** The newer form of such an entry, with the rows of small texts below its title. */
+export function videoLockup(video: Video, metadataRows: readonly object[]): object {
+  const badges = [{ thumbnailBadgeViewModel: { text: clock(video.song.durationMs) } }];
+  const details = { title: { content: video.title }, metadata: { contentMetadataViewModel: { metadataRows } } };
+  return {
+    lockupViewModel: {
+      contentId: video.id,
+      contentType: VIDEO_LOCKUP,
+      contentImage: { thumbnailViewModel: { overlays: [{ thumbnailBottomOverlayViewModel: { badges } }] } },
+      metadata: { lockupMetadataViewModel: details },
+    },
+  };
+}
+
+/** The name of a channel, as a text that leads to it. */
+export function linkedName(name = '') {
+  const onTap = { innertubeCommand: { browseEndpoint: { browseId: channelId(name) } } };
+  return { content: name, commandRuns: [{ onTap }] };
+}
+
 /** 3:05 */
 function clock(durationMs: number): string {
   const seconds = Math.round(durationMs / 1000);

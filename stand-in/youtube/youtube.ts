@@ -13,7 +13,18 @@ import {
 } from './youtube-api';
 import { browsePlaylist, continuePlaylist, createPlaylist, editPlaylist, listPlaylists } from './youtube-playlists';
 import { streamingData, youtubeStreamRoutes } from './youtube-streams';
-import { avatar, channelId, findChannel, findVideo, isPrivate, listEntry, mixFrom, type Video } from './youtube-videos';
+import {
+  avatar,
+  channelId,
+  findChannel,
+  findVideo,
+  isPrivate,
+  linkedName,
+  listEntry,
+  mixFrom,
+  type Video,
+  videoLockup,
+} from './youtube-videos';
 
 const SEARCH_PAGE_SIZE = 12;
 const MIX_LENGTH = 15;
@@ -85,8 +96,9 @@ function search(call: Parameters<ApiAnswer>[0], request: StandInRequest): object
   if (order === 'CAISAhAB') found.sort((a, b) => b.published.getTime() - a.published.getTime());
   const end = start + SEARCH_PAGE_SIZE;
   const results = found.slice(start, end).flatMap((song) => findVideo(song.youtube.id) ?? []);
+  const toResult = request.control.youtubeLayout === 'newest' ? newestSearchResult : searchResult;
   const items = [
-    { itemSectionRenderer: { contents: results.length > 0 ? results.map(searchResult) : [nothingFound] } },
+    { itemSectionRenderer: { contents: results.length > 0 ? results.map(toResult) : [nothingFound] } },
     ...(end < found.length ? [continuationItem(JSON.stringify([words, order, end]))] : []),
   ];
   return continuation
@@ -105,6 +117,33 @@ function searchResult(video: Video): object {
   const { byline, ...entry } = listEntry(video);
   const viewCountText = { simpleText: `${video.song.playCount.toLocaleString('en')} views` };
   return { videoRenderer: { ...entry, ownerText: byline, viewCountText } };
+}
+
+/** All that is told of a video stands in one row, which only some of them mark, and shortened facts follow the names. */
+function newestSearchResult(video: Video): object {
+  const { artists, playCount } = video.song;
+  const [owner, ...others] = artists;
+  const [short, long] = (['short', 'long'] as const).map((compactDisplay) =>
+    playCount.toLocaleString('en', { notation: 'compact', compactDisplay }),
+  );
+  const facts = [
+    { text: { content: short }, accessibilityLabel: `${long} views` },
+    { text: { content: '5y ago' }, accessibilityLabel: '5 years ago' },
+  ];
+  if (others.length === 0) {
+    const avatarStack = { avatarStackViewModel: { text: linkedName(owner) } };
+    return videoLockup(video, [{ metadataParts: [{ avatarStack }, ...facts] }]);
+  }
+  const metadataParts = [{ text: linkedName(owner) }, { text: { content: `and ${others.join(', ')}` } }, ...facts];
+  const description = { text: { content: `3 views of ${video.song.album} by somebody` } };
+  return videoLockup(video, [
+    { metadataParts, ...rowMark('BYLINE') },
+    { metadataParts: [description], ...rowMark('DESCRIPTION') },
+  ]);
+}
+
+function rowMark(kind: 'BYLINE' | 'DESCRIPTION') {
+  return { lockupContentMetadataRowExtension: { contentType: `METADATA_ROW_CONTENT_TYPE_${kind}` } };
 }
 
 function channelPage(id: string): object {

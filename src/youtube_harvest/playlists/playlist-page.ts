@@ -1,4 +1,4 @@
-import { at, findRenderer, listAt, readMetadataTexts, textAt } from '../common/answer-reader';
+import { at, findRenderer, listAt, readMetadataParts, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 
 /** What a page of a playlist lists, be it the first or a later one. */
@@ -17,7 +17,9 @@ export function readVideoCount(firstPage: unknown): number | null {
   const texts = [
     ...listAt(summary, 'stats').map((text) => textAt(text)),
     textAt(header, 'playlistHeaderRenderer', 'numVideosText'),
-    ...readMetadataTexts(at(header, 'pageHeaderRenderer', 'content', 'pageHeaderViewModel')),
+    ...readMetadataParts(at(header, 'pageHeaderRenderer', 'content', 'pageHeaderViewModel')).map((part) =>
+      textAt(part, 'text'),
+    ),
   ];
   // Views may be counted in the same text.
   return parseCount(/\d[\d,]* videos?\b/.exec(texts.join('\n'))?.[0] ?? null);

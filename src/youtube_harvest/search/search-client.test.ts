@@ -95,6 +95,56 @@ it('picks the videos out of all that the site shows among them, in either of its
   ]);
 });
 
+const linkTo = (browseId: string) => ({ onTap: { innertubeCommand: { browseEndpoint: { browseId } } } });
+const stackOf = (text: object, link = {}) => ({ avatarStack: { avatarStackViewModel: { text, ...link } } });
+const rowOf = (metadataParts: object[], kind?: string) => ({
+  metadataParts,
+  ...(kind && { lockupContentMetadataRowExtension: { contentType: `METADATA_ROW_CONTENT_TYPE_${kind}` } }),
+});
+const linked = { content: 'Mira Vale', commandRuns: [linkTo('UCa')] };
+const description = rowOf([{ text: { content: 'Any words, also 3 views or by somebody' } }], 'DESCRIPTION');
+const shortFacts = [
+  { text: { content: '243M' }, accessibilityLabel: '243 million views' },
+  { text: { content: '5y ago' }, accessibilityLabel: '5 years ago' },
+];
+const longFacts = [{ text: { content: '243M views' } }, { text: { content: '5 years ago' } }];
+
+/** What is taken for the artist is stored with the song. */
+it.each<[string, object[], string | null, string | null]>([
+  [
+    'two channels and a description',
+    [rowOf([{ text: linked }, { text: { content: 'and Northlight' } }, ...shortFacts], 'BYLINE'), description],
+    'Mira Vale and Northlight',
+    'UCa',
+  ],
+  ['a picture', [rowOf([stackOf({ content: 'Harbour Words' }), ...shortFacts])], 'Harbour Words', null],
+  [
+    'a picture that leads to the channel',
+    [rowOf([stackOf({ content: '311' }, { rendererContext: { commandContext: linkTo('UCb') } }), ...shortFacts])],
+    '311',
+    'UCb',
+  ],
+  ['no channel', [rowOf(shortFacts, 'BYLINE'), description], null, null],
+  ['the channel in a row of its own', [rowOf([{ text: linked }]), rowOf(longFacts)], 'Mira Vale', 'UCa'],
+  [
+    'a channel that is called like a fact',
+    [rowOf([{ text: { content: '4K Drone Views' } }]), rowOf(longFacts)],
+    '4K Drone Views',
+    null,
+  ],
+  ['only facts', [rowOf(longFacts)], null, null],
+])('tells who made a video from how often it was seen, below a title with %s', async (_, metadataRows, ...channel) => {
+  const lockupMetadataViewModel = {
+    title: { content: 'Paper Lanterns' },
+    metadata: { contentMetadataViewModel: { metadataRows } },
+  };
+  const contentType = 'LOCKUP_CONTENT_TYPE_VIDEO';
+  const result = { lockupViewModel: { contentId: 'qor-song-01', contentType, metadata: { lockupMetadataViewModel } } };
+  const { videos } = await scriptedHarvest(() => searchAnswer('1', [result])).search.getVideos('song', 'relevance');
+  const [author, channelId] = channel;
+  expect(videos).toMatchObject([{ author, channelId, viewCount: 243_000_000, isPlayable: true }]);
+});
+
 it('tells a search without results from one that it can’t read', async () => {
   const notice = { backgroundPromoRenderer: { title: { runs: [{ text: 'No results found' }] } } };
   expect(await scriptedHarvest(() => searchAnswer('0', [notice])).search.getVideos('xyz', 'relevance')).toMatchObject({

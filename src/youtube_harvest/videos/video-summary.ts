@@ -1,5 +1,5 @@
 import { parseDuration } from '../../core/formatting/duration';
-import { at, findRenderer, readMetadataTexts, textAt } from '../common/answer-reader';
+import { at, findRenderer, findText, readMetadataParts, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 
 /** A video as lists show it. */
@@ -17,6 +17,9 @@ export interface VideoSummary {
 /** The entries of searches, playlists and Mixes. What they share is alike. */
 const videoRenderers = ['videoRenderer', 'playlistVideoRenderer', 'playlistPanelVideoRenderer'] as const;
 const VIDEO_LOCKUP = 'LOCKUP_CONTENT_TYPE_VIDEO';
+
+/** "1.2M views", "57 watching" or "Streamed 3 years ago". Channels are called "4K Drone Views". */
+const FACT = /(\bno|\d\S*( thousand| [mb]illion)?) (views?|watching)$|\d ?\w+ ago$/i;
 
 /** The videos of a list. Between them may stand advertisements, channels, shelves of short videos and notices. */
 export function readVideoSummaries(items: readonly unknown[]): VideoSummary[] {
@@ -60,18 +63,39 @@ function readLockup(lockup: unknown): VideoSummary | null {
   const id = textAt(lockup, 'contentId');
   const title = textAt(details, 'title');
   if (id === null || title === null || at(lockup, 'contentType') !== VIDEO_LOCKUP) return null;
-  const [author = null, ...facts] = readMetadataTexts(details);
+  const parts = readMetadataParts(details).filter(readName);
   return {
     id,
     title,
-    author,
-    channelId: textAt(findRenderer(details, 'browseEndpoint'), 'browseId'),
+    author: readAuthor(parts),
+    channelId: textAt(findRenderer([parts[0], at(details, 'image')], 'browseEndpoint'), 'browseId'),
     durationMs:
       parseDuration(textAt(findRenderer(at(lockup, 'contentImage'), 'thumbnailBadgeViewModel'), 'text') ?? '') || null,
-    viewCount: readViewCount(facts),
+    viewCount: readViewCount(parts.filter(isFact).map(readFact)),
     // Nothing but its title is left of a video that is gone.
-    isPlayable: author !== null,
+    isPlayable: findText(at(details, 'metadata'), 'content') !== null,
   };
+}
+
+/** Other channels may stand in a part of their own, as "and Northlight" or "and 2 more". */
+function readAuthor([first, second]: readonly unknown[]): string | null {
+  if (isFact(first)) return null;
+  const others = readName(second);
+  return others?.startsWith('and ') ? `${readName(first)} ${others}` : readName(first);
+}
+
+/** Beside the pictures of its channels, a name stands one step further down. */
+function readName(part: unknown): string | null {
+  return textAt(part, 'text') || textAt(part, 'avatarStack', 'avatarStackViewModel', 'text');
+}
+
+function isFact(part: unknown): boolean {
+  return FACT.test(readFact(part)) && !findRenderer(part, 'browseEndpoint');
+}
+
+/** The site may show "243M" alone, and say "243 million views" to screen readers. */
+function readFact(part: unknown): string {
+  return [readName(part), textAt(part, 'accessibilityLabel')].filter(Boolean).join(' ');
 }
 
 /** From "1,234 views" or "1.2M views • 3 years ago"; of a broadcast the site tells only who is watching. */

@@ -36,7 +36,7 @@ const config: AudioStreamConfig = {
   streamPriority: ['audioOnly', 'muxed', 'hls'],
 };
 
-const layouts = ['older', 'newer'] as const;
+const layouts = ['older', 'newer', 'newest'] as const;
 
 function requestFor(id: string, changes: Partial<AudioStreamConfig> = {}): AudioStreamRequest {
   return { id, config: { ...config, ...changes } };
@@ -48,10 +48,12 @@ function loginHeaders(): Record<string, string> {
   return { Cookie: 'SID=1; SAPISID=secret', Authorization: `SAPISIDHASH ${time}_${proof}` };
 }
 
-it('finds a song that then plays', async () => {
+it.each(layouts)('finds a song, among %s results, that then plays', async (layout) => {
+  standIn.control.youtubeLayout = layout;
   const { tracks } = await source.search('Paper Lanterns', 1, 5);
   const [track] = tracks;
   expect(track).toMatchObject({ title: 'Paper Lanterns', artist: 'Mira Solen', durationMs: 198_000 });
+  expect(track?.channelId).toMatch(/^UCqor-channel/);
 
   const stream = await source.getAudioStream(requestFor(track?.sourceId ?? ''));
   expect(stream).toMatchObject({ streamType: 'audioOnly', container: 'webm', codec: 'opus', bitrate: 134_000 });
