@@ -53,7 +53,7 @@ export interface StandInControl {
   supportersVideos: readonly string[];
   /**
    * The form in which YouTube serves its pages, and the entries and ends of its playlists. In the newest one, search
-   * results are like those entries.
+   * results are like those entries, and playlists have no side bar.
    */
   youtubeLayout: 'older' | 'newer' | 'newest';
   /** YouTube refuses searches and comments to older versions of its client for browsers, and cuts their lists short. */

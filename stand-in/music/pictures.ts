@@ -9,6 +9,7 @@ const HOSTS = ['i.ytimg.com', 'yt3.ggpht.com', '*.hdslb.com', '*.music.126.net']
 export const pictureRoutes: readonly Route[] = HOSTS.map((host) => ({ method: 'GET', host, path: '/*', answer }));
 
 async function answer({ path, query }: StandInRequest): Promise<StandInResponse> {
+  if (path.startsWith('/vi_lc/')) return { status: 404, body: 'not in this language' };
   const name = /^\/vi[^/]*\/[^/]+/.exec(path)?.[0] ?? path.replace(/@.*|=s\d.*/, '');
   const song = songs.find((candidate) => isCoverOf(candidate, name));
   // Not every video has a large picture.

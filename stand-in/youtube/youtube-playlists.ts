@@ -22,7 +22,7 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '', params }, request) =>
   if (!playlist || (playlist.isPrivate && !(isSignedIn(request) && playlist.owner === channelInUse(request)))) {
     return { alerts: [{ alertRenderer: { type: 'ERROR', text: { simpleText: 'The playlist does not exist.' } } }] };
   }
-  const { title, description, owner, videoIds } = playlist;
+  const { title, description, videoIds } = playlist;
   const showsAll = params === WITH_UNAVAILABLE;
   const section = { itemSectionRenderer: { contents: firstPage(playlist, showsAll, request) } };
   const hint = { type: 'INFO', text: { simpleText: 'Unavailable videos are hidden' } };
@@ -34,27 +34,7 @@ export const browsePlaylist: ApiAnswer = ({ browseId = '', params }, request) =>
         tabs: [{ tabRenderer: { content: { sectionListRenderer: { contents: [section] } } } }],
       },
     },
-    sidebar: {
-      playlistSidebarRenderer: {
-        items: [
-          {
-            playlistSidebarPrimaryInfoRenderer: {
-              stats: [{ runs: [{ text: `${videoIds.length}` }, { text: ' videos' }] }, { simpleText: '1,204 views' }],
-            },
-          },
-          {
-            playlistSidebarSecondaryInfoRenderer: {
-              videoOwner: {
-                videoOwnerRenderer: {
-                  title: { runs: [{ text: owner }] },
-                  navigationEndpoint: { browseEndpoint: { browseId: channelId(owner) } },
-                },
-              },
-            },
-          },
-        ],
-      },
-    },
+    ...(request.control.youtubeLayout === 'newest' ? headerOf(playlist) : sidebarOf(playlist)),
   };
 };
 
@@ -73,7 +53,7 @@ export const listPlaylists: ApiAnswer = (_call, request) => {
   const channel = channelInUse(request);
   const contents = request.control.playlists.youtube
     .filter(({ owner }) => owner === channel)
-    .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist) } } }));
+    .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist, request) } } }));
   return {
     contents: {
       twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: { richGridRenderer: { contents } } } }] },
@@ -106,14 +86,53 @@ export const editPlaylist: ApiAnswer = ({ playlistId, actions = [] }, request) =
   return { status: 'STATUS_SUCCEEDED' };
 };
 
+function sidebarOf({ owner, videoIds }: YoutubePlaylist): object {
+  return {
+    sidebar: {
+      playlistSidebarRenderer: {
+        items: [
+          {
+            playlistSidebarPrimaryInfoRenderer: {
+              stats: [{ runs: [{ text: `${videoIds.length}` }, { text: ' videos' }] }, { simpleText: '1,204 views' }],
+            },
+          },
+          {
+            playlistSidebarSecondaryInfoRenderer: {
+              videoOwner: {
+                videoOwnerRenderer: {
+                  title: { runs: [{ text: owner }] },
+                  navigationEndpoint: { browseEndpoint: { browseId: channelId(owner) } },
+                },
+              },
+            },
+          },
+        ],
+      },
+    },
+  };
+}
+
+/** Tells the same above the list. */
+function headerOf({ owner, videoIds }: YoutubePlaylist): object {
+  const { content, ...link } = linkedName(owner);
+  const avatarStack = { avatarStackViewModel: { text: { content: `by ${content}`, ...link } } };
+  const metadataRows = [
+    { metadataParts: [{ avatarStack }] },
+    { metadataParts: [{ text: { content: 'Playlist' } }, { text: { content: `${videoIds.length} videos` } }] },
+  ];
+  const metadata = { contentMetadataViewModel: { metadataRows } };
+  return { header: { pageHeaderRenderer: { content: { pageHeaderViewModel: { metadata } } } } };
+}
+
 function findPlaylist(id: string | undefined, { control }: StandInRequest): YoutubePlaylist {
   const playlist = control.playlists.youtube.find((candidate) => candidate.id === id);
   if (!playlist) throw new ApiRefusal(404, 'NOT_FOUND');
   return playlist;
 }
 
-function lockup({ id, title, videoIds }: YoutubePlaylist): object {
-  const image = { sources: [{ url: `https://i.ytimg.com/vi/${videoIds[0] ?? 'none'}/hqdefault.jpg` }] };
+function lockup({ id, title, videoIds }: YoutubePlaylist, { control }: StandInRequest): object {
+  const [folder, file] = control.youtubeLayout === 'newest' ? ['vi_lc', 'hqdefault_en'] : ['vi', 'hqdefault'];
+  const image = { sources: [{ url: `https://i.ytimg.com/${folder}/${videoIds[0] ?? 'none'}/${file}.jpg` }] };
   const text = `${videoIds.length} videos`;
   return {
     contentId: id,

@@ -9,8 +9,8 @@ const lockup = {
     metadata: { lockupMetadataViewModel: { title: { content: 'Paper Lanterns' } } },
   },
 };
-const headerOf = (...texts: string[]) => {
-  const metadataParts = texts.map((content) => ({ text: { content } }));
+const headerOf = (...texts: string[]) => headerWith(texts.map((content) => ({ text: { content } })));
+const headerWith = (metadataParts: object[]) => {
   const metadata = { contentMetadataViewModel: { metadataRows: [{ metadataParts }] } };
   return { header: { pageHeaderRenderer: { content: { pageHeaderViewModel: { metadata } } } } };
 };
@@ -34,6 +34,14 @@ it.each([
   };
   const playlist = await scriptedHarvest(() => answer).playlists.get('PL1');
   expect(playlist).toMatchObject({ listedIds: ['qor-song-01', 'gone'], videos: [{ id: 'qor-song-01' }], isWhole });
+});
+
+it.each([
+  ['above it', headerWith([{ avatarStack: { avatarStackViewModel: { text: { content: 'by by the Harbour' } } } }])],
+  ['beside it', { sidebar: [{ videoOwnerRenderer: { title: { simpleText: 'by the Harbour' } } }] }],
+])('names the owner of a playlist that is told %s', async (_, surroundings) => {
+  const answer = { ...surroundings, metadata: { playlistMetadataRenderer: { title: 'Evening' } } };
+  expect(await scriptedHarvest(() => answer).playlists.get('PL1')).toMatchObject({ author: 'by the Harbour' });
 });
 
 it.each([

@@ -1,9 +1,9 @@
-import { at, findRenderer, isContinuation, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { at, isContinuation, listAt, readContinuationToken, textAt } from '../common/answer-reader';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { WITH_UNAVAILABLE_VIDEOS } from '../reverse_engineering/youtube-config';
 import { readVideoId, readVideoSummaries, type VideoSummary } from '../videos/video-summary';
-import { readPlaylistItems, readVideoCount } from './playlist-page';
+import { readOwner, readPlaylistItems, readVideoCount } from './playlist-page';
 
 export interface Playlist {
   readonly title: string;
@@ -39,14 +39,10 @@ export class PlaylistClient {
     const videoCount = readVideoCount(answer);
     const title = textAt(answer, 'metadata', 'playlistMetadataRenderer', 'title');
     if (title === null) throw new PlaylistUnavailableException(playlistId);
-    // The site puts what it tells about the playlist beside the list or above it.
-    const owner = findRenderer(at(answer, 'sidebar'), 'videoOwnerRenderer');
-    const byline = at(answer, 'header', 'playlistHeaderRenderer', 'ownerText');
     return {
       title,
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
-      author: textAt(owner, 'title') ?? textAt(byline),
-      channelId: textAt(findRenderer(owner ?? byline, 'browseEndpoint'), 'browseId'),
+      ...readOwner(answer),
       videoCount,
       ...(await this.#allVideos(readPlaylistItems(answer), videoCount ?? 0)),
     };

@@ -23,12 +23,15 @@ it.each([
   expect(readPlaylists(inTab({ richGridRenderer: { contents } }))).toMatchObject([{ videoCount }]);
 });
 
-it('reads older entries on shelves, gives them covers that last, and passes over videos', () => {
+it.each([
+  'https://i9.ytimg.com/vi_webp/abc/mqdefault.webp?sqp=signed',
+  'https://i.ytimg.com/vi_lc/abc/hqdefault_en.jpg?sqp=signed',
+])('reads older entries on shelves, gives them a cover that lasts for %s, and passes over videos', (url) => {
   const gridPlaylistRenderer = {
     playlistId: 'PL2',
     title: { runs: [{ text: 'Dawn' }] },
     videoCountShortText: { simpleText: '12' },
-    thumbnail: { thumbnails: [{ url: 'https://i9.ytimg.com/vi_webp/abc/mqdefault.webp?sqp=signed' }] },
+    thumbnail: { thumbnails: [{ url }] },
   };
   const items = [{ gridPlaylistRenderer }, lockup([], 'LOCKUP_CONTENT_TYPE_VIDEO')];
   const shelf = { shelfRenderer: { content: { horizontalListRenderer: { items } } } };

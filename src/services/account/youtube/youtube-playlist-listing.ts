@@ -98,9 +98,9 @@ function parseVideoCount(text: string | null): number {
   return parseCount(text?.match(COUNT_WITH_UNIT)?.[0] ?? text) ?? 0;
 }
 
-/** The addresses in the answer are signed, and expire. */
+/** The addresses in the answer are signed, and expire. Of pictures for one language, many are missing. */
 function canonicalThumbnailUrl(url: string | null): string | null {
-  const videoId = url?.match(/\/vi(?:_webp)?\/([^/]+)\//)?.[1];
+  const videoId = url?.match(/\/vi(?:_webp|_lc)?\/([^/]+)\//)?.[1];
   return videoId ? thumbnailUrl(videoId) : url;
 }
 
