@@ -3,7 +3,7 @@ import { expect } from 'vitest';
 import { texts } from '../src/i18n/en';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { songs } from '../stand-in/music/songs';
-import { videos } from '../stand-in/youtube/youtube-videos';
+import { account, videos } from '../stand-in/youtube/youtube-videos';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
 import { storeLogins } from './tools/store-logins';
@@ -16,6 +16,9 @@ it('adds tracks of three services to their accounts, imports a playlist and remo
   const { playlists, fail } = qor.standIn.control;
   const song = songs.find(({ title }) => title === SONG) ?? expect.unreachable();
   const videoId = videos.find((video) => video.song === song)?.id;
+  // "Nothing yet" comes on the second page of the account's playlists.
+  const shelf = { title: 'Shelf', description: '', owner: account, isPrivate: true, videoIds: [] };
+  playlists.youtube.unshift(...Array.from({ length: 30 }, (_, index) => ({ ...shelf, id: `PLshelf${index}` })));
   await storeLogins(qor);
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const { button, menuItem, sheet } = handsOn(page);

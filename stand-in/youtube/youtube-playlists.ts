@@ -13,6 +13,10 @@ import { channelId, findVideo, isPrivate, linkedName, listEntry, VIDEO_LOCKUP, v
 
 const PAGE_SIZE = 20;
 
+/** The page of an account's playlists. */
+export const PLAYLISTS_PAGE = 'FEplaylist_aggregation';
+const PLAYLISTS_PAGE_SIZE = 30;
+
 /** What "Show unavailable videos" sends. Without it the site leaves them out, but counts them. */
 const WITH_UNAVAILABLE = 'wgYCCAA=';
 
@@ -44,21 +48,27 @@ export const continuePlaylist: ApiAnswer = (call, request) => {
   const [, id, start, all] = /^(.+)\/(\d+)(\/all)?$/.exec(continuation) ?? [];
   const items = itemsFrom(findPlaylist(id, request), Number(start), all !== undefined, request);
   const continuationItems = isOutdated(call, request) ? items.slice(0, PAGE_SIZE) : items;
-  return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
+  return appended(continuationItems);
 };
 
 /** The playlists of the channel. */
-export const listPlaylists: ApiAnswer = (_call, request) => {
+export const listPlaylists: ApiAnswer = ({ continuation }, request) => {
   requireLogin(request);
   const channel = channelInUse(request);
-  const contents = request.control.playlists.youtube
-    .filter(({ owner }) => owner === channel)
+  const own = request.control.playlists.youtube.filter(({ owner }) => owner === channel);
+  const start = Number(continuation?.split('/')[1] ?? 0);
+  const end = start + PLAYLISTS_PAGE_SIZE;
+  const entries = own
+    .slice(start, end)
     .map((playlist) => ({ richItemRenderer: { content: { lockupViewModel: lockup(playlist, request) } } }));
-  return {
-    contents: {
-      twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: { richGridRenderer: { contents } } } }] },
-    },
-  };
+  const contents = [...entries, ...(end < own.length ? [listEnd(`${PLAYLISTS_PAGE}/${end}`, request)] : [])];
+  return continuation
+    ? appended(contents)
+    : {
+        contents: {
+          twoColumnBrowseResultsRenderer: { tabs: [{ tabRenderer: { content: { richGridRenderer: { contents } } } }] },
+        },
+      };
 };
 
 export const createPlaylist: ApiAnswer = ({ title = '', privacyStatus }, request) => {
@@ -161,18 +171,25 @@ function firstPage(playlist: YoutubePlaylist, showsAll: boolean, request: StandI
     : contents;
 }
 
-function itemsFrom(playlist: YoutubePlaylist, start: number, showsAll: boolean, { control }: StandInRequest): object[] {
+function appended(continuationItems: readonly object[]): object {
+  return { onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }] };
+}
+
+function itemsFrom(playlist: YoutubePlaylist, start: number, showsAll: boolean, request: StandInRequest): object[] {
   const end = start + PAGE_SIZE;
-  const isOlder = control.youtubeLayout === 'older';
+  const isOlder = request.control.youtubeLayout === 'older';
   const listed = showsAll ? playlist.videoIds : playlist.videoIds.filter(isAvailable);
   const items = listed
     .slice(start, end)
     .map((id) => (isOlder ? olderEntry(id, entryId(playlist, id)) : newerEntry(id)));
   if (end >= listed.length) return items;
-  const token = `${playlist.id}/${end}${showsAll ? '/all' : ''}`;
+  return [...items, listEnd(`${playlist.id}/${end}${showsAll ? '/all' : ''}`, request)];
+}
+
+function listEnd(token: string, { control }: StandInRequest): object {
+  if (control.youtubeLayout === 'older') return continuationItem(token);
   const continuationCommand = { innertubeCommand: { continuationCommand: { token } } };
-  const newerEnd = { continuationItemViewModel: { continuationCommand } };
-  return [...items, isOlder ? continuationItem(token) : newerEnd];
+  return { continuationItemViewModel: { continuationCommand } };
 }
 
 function isAvailable(id: string): boolean {

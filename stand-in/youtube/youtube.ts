@@ -11,7 +11,14 @@ import {
   refuseOutdated,
   requireLogin,
 } from './youtube-api';
-import { browsePlaylist, continuePlaylist, createPlaylist, editPlaylist, listPlaylists } from './youtube-playlists';
+import {
+  browsePlaylist,
+  continuePlaylist,
+  createPlaylist,
+  editPlaylist,
+  listPlaylists,
+  PLAYLISTS_PAGE,
+} from './youtube-playlists';
 import { streamingData, youtubeStreamRoutes } from './youtube-streams';
 import {
   avatar,
@@ -33,10 +40,10 @@ const NOTICE_ID = 'qor-tk99-01';
 
 const browse: ApiAnswer = (call, request) => {
   const { browseId = '', continuation } = call;
+  if ((continuation ?? browseId).startsWith(PLAYLISTS_PAGE)) return listPlaylists(call, request);
   if (continuation) return continuePlaylist(call, request);
   if (browseId.startsWith('VL')) return browsePlaylist(call, request);
   if (browseId.startsWith('UC')) return channelPage(browseId);
-  if (browseId === 'FEplaylist_aggregation') return listPlaylists(call, request);
   if (browseId === 'SPaccount_overview') return accountPage(request);
   throw new ApiRefusal(400, 'INVALID_ARGUMENT');
 };

@@ -105,7 +105,12 @@ export interface TrackDetailSource extends MusicSource {
 export interface PlaylistParsingSource extends MusicSource {
   readonly sourceType: SourceId;
   isPlaylistUrl(link: string): boolean;
-  parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult>;
+  /** The rest of a long playlist may stay unread once it `isWanted` no more. */
+  parsePlaylist(
+    link: string,
+    authHeaders?: RequestHeaders | null,
+    isWanted?: () => boolean,
+  ): Promise<PlaylistParseResult>;
 }
 
 export interface RankingRequest {

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
 import { songs } from '../../../stand-in/music/songs';
-import { brandChannel, videos } from '../../../stand-in/youtube/youtube-videos';
+import { account, brandChannel, videos } from '../../../stand-in/youtube/youtube-videos';
 import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
 import { openTestAccounts } from '../../../testing/test-accounts';
 import { Track } from '../../data/models/track';
@@ -217,6 +217,20 @@ describe('the playlists of YouTube', () => {
     expect([await titles(), control.playlists.youtube.at(-1)?.videoIds]).toEqual([['New pressings'], [wanted]]);
     await use('108000000000000000001||');
     expect(await titles()).toEqual(['Nothing yet', 'For my ears only']);
+  });
+
+  it.each(['older', 'newest'] as const)('are listed over all pages of the %s layout', async (layout) => {
+    const { youtubeLists, control } = await open();
+    control.youtubeLayout = layout;
+    const ids = Array.from({ length: 70 }, (_, index) => `PL${index}`);
+    const common = { title: 'One of many', description: '', isPrivate: true, videoIds: [wanted] };
+    control.playlists.youtube = ids.map((id) => ({ ...common, id, owner: account }));
+    const listed = await youtubeLists.getPlaylists();
+    expect(listed.map(({ playlistId }) => playlistId)).toEqual(ids);
+    expect(listed.at(-1)).toMatchObject({
+      videoCount: 1,
+      thumbnailUrl: `https://i.ytimg.com/vi/${wanted}/hqdefault.jpg`,
+    });
   });
 
   it.each([

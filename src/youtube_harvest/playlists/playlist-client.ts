@@ -1,4 +1,5 @@
-import { at, isContinuation, listAt, readContinuationToken, textAt } from '../common/answer-reader';
+import { at, listAt, textAt } from '../common/answer-reader';
+import { pagesOf } from '../common/list-pages';
 import { PlaylistUnavailableException } from '../exceptions/harvest-exception';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import { WITH_UNAVAILABLE_VIDEOS } from '../reverse_engineering/youtube-config';
@@ -32,8 +33,11 @@ export class PlaylistClient {
     this.#api = api;
   }
 
-  /** What is `unavailable` can't be played, at least not here. A list that hides it is hardly ever whole. */
-  async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed'): Promise<Playlist> {
+  /**
+   * What is `unavailable` can't be played, at least not here. A list that hides it is hardly ever whole. The pages of
+   * one that isn't wanted any more are not all asked for.
+   */
+  async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed', isWanted = () => true): Promise<Playlist> {
     const params = unavailable === 'listed' && { params: WITH_UNAVAILABLE_VIDEOS };
     const answer = await this.#api.call('browse', { browseId: `VL${playlistId}`, ...params });
     const videoCount = readVideoCount(answer);
@@ -44,7 +48,7 @@ export class PlaylistClient {
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
       ...readOwner(answer),
       videoCount,
-      ...(await this.#allVideos(readPlaylistItems(answer), videoCount ?? 0)),
+      ...(await this.#allVideos(answer, videoCount ?? 0, isWanted)),
     };
   }
 
@@ -58,21 +62,20 @@ export class PlaylistClient {
   }
 
   async #allVideos(
-    firstPage: readonly unknown[],
+    firstPage: unknown,
     leastCount: number,
+    isWanted: () => boolean,
   ): Promise<Pick<Playlist, 'videos' | 'listedIds' | 'isWhole'>> {
     const videos: VideoSummary[] = [];
     const listedIds: string[] = [];
-    let items = firstPage;
-    for (;;) {
+    let isWhole = false;
+    const askFor = (continuation: string) => this.#api.call('browse', { continuation });
+    for await (const { items, end } of pagesOf(firstPage, readPlaylistItems, askFor)) {
       videos.push(...readVideoSummaries(items));
       listedIds.push(...items.flatMap((item) => readVideoId(item) ?? []));
-      const token = readContinuationToken(items);
-      if (token === null) {
-        return { videos, listedIds, isWhole: !items.some(isContinuation) && listedIds.length >= leastCount };
-      }
-      items = readPlaylistItems(await this.#api.call('browse', { continuation: token }));
-      if (items.length === 0) return { videos, listedIds, isWhole: false };
+      isWhole = end === 'reached' && listedIds.length >= leastCount;
+      if (!isWanted()) break;
     }
+    return { videos, listedIds, isWhole };
   }
 }

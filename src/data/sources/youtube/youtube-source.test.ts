@@ -181,6 +181,21 @@ it.each(layouts)('reads every %s page of a playlist and leaves out what is gone,
   expect(playlist.tracks.some(({ title }) => title.includes('Private'))).toBe(false);
 });
 
+it('ends a playlist at a page that leads to itself, and does not take it for whole', async () => {
+  const continuationItems = [
+    { playlistVideoRenderer: { videoId: 'qor-song-02', title: { simpleText: 'Blue Hour' } } },
+    { continuationItemRenderer: { continuationCommand: { token: 'again' } } },
+  ];
+  standIn.control.fail['/youtubei/v1/browse'] = {
+    body: {
+      metadata: { playlistMetadataRenderer: { title: 'Endless' } },
+      onResponseReceivedActions: [{ appendContinuationItemsAction: { continuationItems } }],
+    },
+  };
+  const { tracks, isWhole } = await source.parsePlaylist('https://www.youtube.com/playlist?list=PLendless');
+  expect([tracks.length, isWhole]).toEqual([2, false]);
+});
+
 it.each([
   ['in the present version of its client', {}, true],
   ['in an old one, while the present one is not known', { '/sw.js': 503 }, false],

@@ -95,13 +95,21 @@ export class YouTubeSource
     return parseYoutubePlaylistId(link) !== null || parseYoutubeLink(link)?.pathname.startsWith('/playlist') === true;
   }
 
-  parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
+  parsePlaylist(
+    link: string,
+    authHeaders?: RequestHeaders | null,
+    isWanted?: () => boolean,
+  ): Promise<PlaylistParseResult> {
     return withYouTubeFailures(async () => {
       const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
       await this.#webClient.update();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
-      const { author, channelId, videos, videoCount, ...playlist } = await harvest.playlists.get(id);
+      const { author, channelId, videos, videoCount, ...playlist } = await harvest.playlists.get(
+        id,
+        'listed',
+        isWanted,
+      );
       const tracks = playlistTracks(videos);
       if (tracks.length === 0) throw playlistUnavailable();
       return { ...playlist, tracks, statedCount: videoCount, ownerName: author, ownerUserId: channelId };

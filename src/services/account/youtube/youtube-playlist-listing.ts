@@ -1,6 +1,7 @@
 import { Logger } from '../../../core/logging/logger';
 import { at, findRenderer, listAt, textAt } from '../../../youtube_harvest/common/answer-reader';
 import { parseCount } from '../../../youtube_harvest/common/parse-count';
+import { readPlaylistItems } from '../../../youtube_harvest/playlists/playlist-page';
 import { thumbnailUrl } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 
 const log = new Logger('YouTubePlaylistService');
@@ -32,6 +33,12 @@ export function readPlaylists(answer: unknown): YouTubePlaylistInfo[] {
     log.warning(`YouTube: no playlists found in response. All renderers: {${[...renderers].join(', ')}}`);
   }
   return playlists;
+}
+
+/** What a page of them lists. In a grid, the last entry may lead to the next page. */
+export function readPlaylistEntries(answer: unknown): readonly unknown[] {
+  const grid = findRenderer(at(answer, 'contents'), 'richGridRenderer');
+  return grid ? listAt(grid, 'contents') : readPlaylistItems(answer);
 }
 
 function findPlaylists(node: unknown, depth = 0): YouTubePlaylistInfo[] {

@@ -6,14 +6,8 @@ import { SourceIds } from '../../../data/models/source-ids';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import { t } from '../../../i18n/texts';
 import type { Http } from '../../../platform/http';
-import {
-  at,
-  findRenderer,
-  isContinuation,
-  numberAt,
-  readContinuationToken,
-  textAt,
-} from '../../../youtube_harvest/common/answer-reader';
+import { at, findRenderer, numberAt, textAt } from '../../../youtube_harvest/common/answer-reader';
+import { type ListPage, pagesOf } from '../../../youtube_harvest/common/list-pages';
 import { readPlaylistItems, readVideoCount } from '../../../youtube_harvest/playlists/playlist-page';
 import {
   clientContext,
@@ -27,7 +21,7 @@ import { YouTubePlaylistException } from '../remote-playlist-exception';
 import { isLoggedOut } from './youtube-account-answers';
 import type { YouTubeAccountService } from './youtube-account-service';
 import { youtubeAuthInterceptor } from './youtube-auth-interceptor';
-import { readPlaylists, type YouTubePlaylistInfo } from './youtube-playlist-listing';
+import { readPlaylistEntries, readPlaylists, type YouTubePlaylistInfo } from './youtube-playlist-listing';
 
 const log = new Logger('YouTubePlaylistService');
 
@@ -62,13 +56,25 @@ export class YouTubePlaylistService {
 
   async getPlaylists(): Promise<YouTubePlaylistInfo[]> {
     await this.#webClient.update();
-    return readPlaylists(await this.#call('browse', { browseId: 'FEplaylist_aggregation' }));
+    const firstPage = await this.#call('browse', { browseId: 'FEplaylist_aggregation' });
+    const playlists = new Map<string, YouTubePlaylistInfo>();
+    try {
+      const askFor = (continuation: string) => this.#call('browse', { continuation });
+      for await (const { answer, end } of pagesOf(firstPage, readPlaylistEntries, askFor)) {
+        if (end === 'missing') break;
+        for (const playlist of readPlaylists(answer)) playlists.set(playlist.playlistId, playlist);
+      }
+    } catch (error) {
+      // Those that came can be chosen all the same.
+      log.warning(`Could not read the list of playlists to its end: ${error}`);
+    }
+    return [...playlists.values()];
   }
 
   /** By which the video can be removed. Null only when the whole playlist was read without finding it. */
   async findEntry(playlistId: string, videoId: string): Promise<PlaylistEntry | null> {
     try {
-      for await (const entries of this.#pagesOf(playlistId)) {
+      for await (const entries of this.#entriesOf(playlistId)) {
         const entry = entries.find((candidate) => candidate.videoId === videoId);
         if (entry) return entry;
       }
@@ -85,7 +91,7 @@ export class YouTubePlaylistService {
   async getVideoIdsInPlaylist(playlistId: string, videoIds: ReadonlySet<string>): Promise<HeldVideos> {
     const found = new Set<string>();
     try {
-      for await (const entries of this.#pagesOf(playlistId)) {
+      for await (const entries of this.#entriesOf(playlistId)) {
         for (const { videoId } of entries) if (videoIds.has(videoId)) found.add(videoId);
         if (found.size === videoIds.size) break;
       }
@@ -121,31 +127,30 @@ export class YouTubePlaylistService {
   }
 
   /** Fails where the list ends before its end, so that nobody takes a video on a later page for missing. */
-  async *#pagesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
+  async *#entriesOf(playlistId: string): AsyncGenerator<PlaylistEntry[]> {
     await this.#webClient.update();
-    const usedTokens = new Set<string>();
+    const firstPage = await this.#browse({ browseId: `VL${playlistId}`, params: WITH_UNAVAILABLE_VIDEOS });
     let listedCount = 0;
-    let page = await this.#call('browse', { browseId: `VL${playlistId}`, params: WITH_UNAVAILABLE_VIDEOS });
-    const videoCount = readVideoCount(page) ?? 0;
-    for (;;) {
-      // A playlist that is gone or hidden comes as an alert, and must not pass for an empty one.
-      const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
-      if (alert?.type === 'ERROR') throw new YouTubePlaylistException('UNAVAILABLE', textAt(alert, 'text'));
-      const items = readPlaylistItems(page);
-      // Only the first page of an empty playlist lists nothing, and it names the playlist.
-      if (items.length === 0 && !at(page, 'metadata')) throw brokenOff();
+    let lastEnd: ListPage['end'] = 'reached';
+    const askFor = (continuation: string) => this.#browse({ continuation });
+    for await (const { answer, items, end } of pagesOf(firstPage, readPlaylistItems, askFor)) {
+      // The page of an empty playlist lists nothing, but names the playlist.
+      if (items.length === 0 && !at(answer, 'metadata')) throw brokenOff();
       const entries = items.flatMap(readEntry);
       listedCount += entries.length;
+      lastEnd = end;
       yield entries;
-      const continuation = readContinuationToken(items);
-      if (continuation === null) {
-        if (listedCount < videoCount || items.some(isContinuation)) throw brokenOff(LISTED_IN_PART);
-        return;
-      }
-      if (usedTokens.has(continuation)) throw brokenOff();
-      usedTokens.add(continuation);
-      page = await this.#call('browse', { continuation });
     }
+    if (lastEnd === 'ahead') throw brokenOff();
+    if (lastEnd === 'unreadable' || listedCount < (readVideoCount(firstPage) ?? 0)) throw brokenOff(LISTED_IN_PART);
+  }
+
+  /** A playlist that is gone or hidden comes as an alert, and must not pass for an empty one. */
+  async #browse(body: object): Promise<unknown> {
+    const page = await this.#call('browse', body);
+    const alert = findRenderer(at(page, 'alerts'), 'alertRenderer');
+    if (alert?.type === 'ERROR') throw new YouTubePlaylistException('UNAVAILABLE', textAt(alert, 'text'));
+    return page;
   }
 
   async #edit(playlistId: string, action: object): Promise<void> {

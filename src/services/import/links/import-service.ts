@@ -120,7 +120,7 @@ export class ImportService {
   async #read(source: PlaylistParsingSource, { link, useAuth }: ImportRequest): Promise<RemotePlaylist> {
     const { sourceType } = source;
     const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
-    const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders));
+    const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders, () => !this.#isOver()));
     const { tracks, missingCount } = await this.#expand(sourceType, parsed.tracks, authHeaders);
     // A list without any entry proves nothing: a lapsed login or a private playlist looks the same.
     const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
@@ -169,7 +169,11 @@ export class ImportService {
   }
 
   #stopIfCancelled(): void {
-    if (this.#isCancelled || this.#isAbandoned()) throw new ImportException(t.importSource.cancelled);
+    if (this.#isOver()) throw new ImportException(t.importSource.cancelled);
+  }
+
+  #isOver(): boolean {
+    return this.#isCancelled || this.#isAbandoned();
   }
 
   #report(status: ImportStatus, currentItem: string, current = 0, total = 0): void {

@@ -4,6 +4,9 @@ import type { YouTubePlaylistService } from '../../../account/youtube/youtube-pl
 import type { Holding } from '../playlist-marks';
 import type { AccountPlaylist, PlaylistCatalog } from './playlist-catalog';
 
+/** An account may have hundreds of playlists. */
+const MOST_AT_ONCE = 30;
+
 export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog {
   const list = async () => (await service.getPlaylists()).map(toPlaylist);
 
@@ -12,12 +15,12 @@ export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog
     return [...found, ...(mayHoldMore ? [null] : [])].map((videoId): Holding => [id, videoId]);
   }
 
-  async function* lookUpOne(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
-    yield* await Promise.all(playlists.map((playlist) => lookInto(playlist, videoIds)));
-  }
-
-  async function* lookUpSeveral(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
-    for (const playlist of playlists) yield await lookInto(playlist, videoIds);
+  async function* lookUp(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
+    const atOnce = videoIds.size === 1 ? MOST_AT_ONCE : 1;
+    for (let start = 0; start < playlists.length; start += atOnce) {
+      const some = playlists.slice(start, start + atOnce);
+      yield* await Promise.all(some.map((playlist) => lookInto(playlist, videoIds)));
+    }
   }
 
   return {
@@ -25,7 +28,6 @@ export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog
     async listFor(tracks) {
       const playlists = await list();
       const videoIds = new Set(tracks.map(({ sourceId }) => sourceId));
-      const lookUp = videoIds.size === 1 ? lookUpOne : lookUpSeveral;
       return { playlists, holdings: lookUp(playlists, videoIds) };
     },
     async create(title, privacy) {
