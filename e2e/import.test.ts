@@ -26,8 +26,11 @@ it('imports a Spotify list with its corrections, a Bilibili folder that stays in
     .click();
   await song('Fjordlys').getByRole('button', { name: 'Expand' }).click();
   await song('Fjordlys').getByRole('textbox').fill('Saturn');
-  await page.keyboard.press('Escape');
-  await page.keyboard.press('Enter');
+  // The tooltip of the arrow lies over "Search".
+  await song('Fjordlys').getByRole('textbox').hover();
+  await song('Fjordlys').getByRole('button', { name: 'Collapse' }).hover();
+  await page.getByRole('tooltip', { name: 'Collapse' }).waitFor();
+  await song('Fjordlys').getByRole('button', { name: 'Search' }).click();
   await song('Fjordlys')
     .getByRole('button', { name: /^Slow Train to Saturn/ })
     .first()

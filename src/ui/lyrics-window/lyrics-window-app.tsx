@@ -47,11 +47,8 @@ export function LyricsWindowApp({ view, controller, clock }: LyricsWindowAppProp
 
 function withOverlaysIn(body: HTMLElement, theme: Theme): Theme {
   const inBody = { defaultProps: { container: () => body } };
-  const tooltip = theme.components?.MuiTooltip;
-  // In so little room a tooltip lies over other buttons, and must let the pointer through.
-  const MuiTooltip = { ...tooltip, defaultProps: { ...tooltip?.defaultProps, disableInteractive: true } };
   return {
     ...theme,
-    components: { ...theme.components, MuiModal: inBody, MuiPopover: inBody, MuiPopper: inBody, MuiTooltip },
+    components: { ...theme.components, MuiModal: inBody, MuiPopover: inBody, MuiPopper: inBody },
   };
 }

@@ -184,7 +184,8 @@ export function createAppTheme({ brightness, primaryColor, fontFamily }: ThemeCh
       MuiListItemIcon: { styleOverrides: { root: { minWidth: 40, color: roles.onSurfaceVariant } } },
       MuiTypography: { styleOverrides: { noWrap: cutAtItsEnd } },
       MuiTooltip: {
-        defaultProps: { enterDelay: 500 },
+        // It may lie over another button, and lets the pointer through to it.
+        defaultProps: { enterDelay: 500, disableInteractive: true },
         styleOverrides: {
           tooltip: { backgroundColor: roles.inverseSurface, color: roles.inverseOnSurface, fontSize: '0.75rem' },
         },

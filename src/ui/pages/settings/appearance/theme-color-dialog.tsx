@@ -78,7 +78,7 @@ interface SwatchButtonProps {
 function SwatchButton({ label, color, isSelected, onClick }: SwatchButtonProps) {
   const { palette } = useTheme();
   return (
-    <Tooltip title={label} disableInteractive>
+    <Tooltip title={label}>
       <ButtonBase
         aria-pressed={isSelected}
         onClick={onClick}
