@@ -16,9 +16,6 @@ import { TrackRepository } from './track-repository';
 
 const log = new Logger('PlaylistMutationRepository');
 
-/** A shorter playlist may well lose more than half of its tracks between two refreshes. */
-const LEAST_GUARDED_LENGTH = 10;
-
 export interface RemoteRefreshMutationPolicy {
   /** The fetched list is the whole remote playlist: its order holds, and what it lacks leaves. */
   readonly remoteListComplete: boolean;
@@ -156,13 +153,7 @@ export class PlaylistMutationRepository {
     const members = prepared.filter(({ track }) => !failures.has(track));
     const outcome = idsByOutcome(members);
     const current = new Set(idsOf(members));
-    // Services have shown visitors whom they distrust a single track of a list, and called it all. A list without any is
-    // not taken for complete, but the person should hear of that too.
-    const hasShrunk =
-      (remoteListComplete || fetched.length === 0) &&
-      trackIds.length >= LEAST_GUARDED_LENGTH &&
-      current.size < trackIds.length / 2;
-    const isComplete = remoteListComplete && failures.size === 0 && !hasShrunk;
+    const isComplete = remoteListComplete && failures.size === 0;
 
     let removedTrackIds: number[] = [];
     if (isComplete) {
@@ -185,7 +176,6 @@ export class PlaylistMutationRepository {
       trackListChanged: true,
       coverChanged: playlist.coverUrl !== coverUrl,
       remoteListPartial: !isComplete,
-      remoteListShrunk: hasShrunk,
     });
   }
 

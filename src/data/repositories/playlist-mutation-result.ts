@@ -20,8 +20,6 @@ export class PlaylistMutationResult {
   coverChanged = false;
   /** The refresh could not take the fetched list as complete, so nothing left the playlist. */
   remoteListPartial = false;
-  /** That is because it has less than half of the playlist's length. */
-  remoteListShrunk = false;
 
   constructor(fields: InitialFields<PlaylistMutationResult, 'playlistId'>) {
     this.playlistId = fields.playlistId;

@@ -146,6 +146,24 @@ describe('a refresh', () => {
   });
 
   it.each([
+    ['a single video is left of ten', 'a b c d e f g h i j', 'x', 'a b c d e f g h i j x'],
+    ['nothing is left of ten', 'a b c d e f g h i j', '', 'a b c d e f g h i j'],
+    ['two videos are left of ten', 'a b c d e f g h i j', 'x j', 'x j'],
+    ['a single video is left of nine', 'a b c d e f g h i', 'i', 'i'],
+    ['a single video is left of two with many parts', 'a*9 b*2', 'b*2', 'b1 b2'],
+  ])('whoever asks, doubts only that next to nothing is left of a long list: %s', async (_, before, after, titles) => {
+    const { remote, importList, service, titlesOf, askAs } = await openLibrary();
+    await askAs('A');
+    for (const useAuth of [true, false]) {
+      remote.videos = before;
+      const { playlist } = await importList(`list:${useAuth}`, useAuth);
+      remote.videos = after;
+      const { hasShrunk } = await service().refreshPlaylist(playlist.id);
+      expect([await titlesOf(playlist), hasShrunk]).toEqual([titles, titles.startsWith(before)]);
+    }
+  });
+
+  it.each([
     ['a visitor', null],
     ['another person', 'B'],
   ])('adds, but removes nothing, as %s', async (_, asker) => {
