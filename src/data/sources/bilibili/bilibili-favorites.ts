@@ -14,6 +14,8 @@ import { fetchCid } from './bilibili-videos';
 const PAGE_SIZE = 20;
 const VIDEO = 2;
 const OVERLOADED = -503;
+/** There is no such folder, or no longer. */
+const NO_FOLDER = 11010;
 /** Of the values of "attr", those of a video that the service or its uploader took down. */
 const GONE: readonly number[] = [1, 9];
 
@@ -91,8 +93,9 @@ async function firstPage<T>(fetch: () => Promise<T>): Promise<T> {
   try {
     return await fetch();
   } catch (error) {
-    const isRefused = error instanceof BilibiliApiException && ['unavailable', 'permissionDenied'].includes(error.kind);
-    if (!isRefused || error.numericCode === OVERLOADED) throw error;
+    if (!(error instanceof BilibiliApiException) || error.numericCode === OVERLOADED) throw error;
+    const isRefused = error.numericCode === NO_FOLDER || ['unavailable', 'permissionDenied'].includes(error.kind);
+    if (!isRefused) throw error;
     throw new BilibiliApiException(error.numericCode, t.importSource.playlistEmptyOrInaccessible);
   }
 }

@@ -331,6 +331,8 @@ describe('from the services', () => {
     [youtube, 403, refused],
     [netease, 404, refused],
     [bilibili, { code: -101 }, refused],
+    // Of a folder that is gone.
+    [bilibili, { code: 11010, message: '您访问的内容不存在' }, refused],
     ['https://www.bilibili.com/video/BV1qor4y1001', 503, 'Unrecognized URL format'],
   ])('speaks of no song when %s answers %o', async (link, failure, message) => {
     const { standIn, importLink } = await openOnline();
