@@ -8,7 +8,7 @@ import { refreshManagerProvider } from './refresh-manager';
 export const autoRefreshServiceProvider = provider('autoRefreshService', (ref) => {
   const service = new AutoRefreshService(
     ref.watch(playlistRepositoryProvider),
-    (playlist) => ref.read(refreshManagerProvider.notifier).refreshPlaylist(playlist),
+    (playlist) => ref.read(refreshManagerProvider.notifier).refreshPlaylist(playlist, { isAutomatic: true }),
     ref.read(connectivityProvider.notifier),
     ref.watch(platformProvider).clock,
   );

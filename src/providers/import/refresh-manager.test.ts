@@ -3,6 +3,7 @@ import { ScriptedPlaylists } from '../../../testing/scripted-playlists';
 import { openTestContainer } from '../../../testing/test-container';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
+import { ImportException } from '../../services/import/import-exception';
 import { importServiceFactoryProvider } from '../../services/import/links/import-service';
 import { overrideWithValue } from '../../state/container';
 import { playlistDetailProvider } from '../library/playlist-detail';
@@ -80,6 +81,26 @@ it('keeps a failure for five seconds, whatever an older refresh has to clean up'
   expect(status()).toBe('failed');
   await clock.advance(1);
   expect(status()).toBeUndefined();
+});
+
+it('tells why automatic refreshes fail once, until one succeeds, fails otherwise, or somebody asks', async () => {
+  const { remote, playlist, toasts, manager } = await openManager();
+  const refresh = async (failure: Error | null, isAutomatic = true) => {
+    toasts.length = 0;
+    remote.meanwhile = async () => {
+      if (failure) throw failure;
+    };
+    await manager.refreshPlaylist(playlist, { isAutomatic }).catch(() => {});
+    return toasts.length;
+  };
+  const [gone, odd] = [new ImportException('Gone'), new SyntaxError()];
+  expect([await refresh(gone), await refresh(gone), await refresh(odd), await refresh(gone)]).toEqual([1, 0, 1, 1]);
+  expect([await refresh(null), await refresh(gone), await refresh(gone)]).toEqual([1, 1, 0]);
+  expect([await refresh(gone, false), await refresh(gone, false), await refresh(gone)]).toEqual([1, 1, 0]);
+
+  const running = refresh(gone);
+  expect(await manager.refreshPlaylist(playlist)).toBeNull();
+  expect(await running).toBe(1);
 });
 
 it('ends its refreshes in silence when it goes', async () => {

@@ -32,6 +32,8 @@ interface RefreshOptions {
    * "Nothing was removed" would seem to speak of it.
    */
   readonly isQuiet?: boolean;
+  /** Nobody asked for it. The reason of a failure is told only when it isn't the one that was told last. */
+  readonly isAutomatic?: boolean;
 }
 
 export const refreshManagerProvider = notifierProvider('refreshManager', () => new RefreshManagerNotifier());
@@ -55,12 +57,15 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
   readonly #running = new Map<number, ImportService>();
   /** Changed at their service while they were being refreshed. */
   readonly #outdated = new Set<number>();
+  /** Why the playlists couldn't be refreshed, as the person was told and somebody asked for no refresh since. */
+  readonly #toldFailures = new Map<number, string>();
 
   protected build(): RefreshManagerState {
     this.ref.onDispose(() => {
       for (const service of this.#running.values()) service.cancelImport();
       this.#running.clear();
       this.#outdated.clear();
+      this.#toldFailures.clear();
     });
     return new Map();
   }
@@ -70,6 +75,8 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
     { id, name }: Pick<Playlist, 'id' | 'name'>,
     options: RefreshOptions = {},
   ): Promise<ImportResult | null> {
+    // Whoever asks is also told of a failure that is on its way.
+    if (!options.isAutomatic) this.#toldFailures.delete(id);
     if (this.#running.has(id)) return null;
     const service = this.ref.read(importServiceFactoryProvider)();
     const isCurrent = () => this.#running.get(id) === service;
@@ -106,6 +113,7 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
 
   #complete(refresh: PlaylistRefreshState, result: ImportResult, { isQuiet }: RefreshOptions): void {
     this.#end({ ...refresh, status: 'completed' }, KEEP_COMPLETED_MS);
+    this.#toldFailures.delete(refresh.playlistId);
     this.ref.read(libraryInvalidationCoordinatorProvider).playlistsChanged([refresh.playlistId]);
     if (isQuiet) return;
     const toasts = this.ref.read(toastServiceProvider);
@@ -116,6 +124,8 @@ class RefreshManagerNotifier extends Notifier<RefreshManagerState> {
 
   #fail(refresh: PlaylistRefreshState, error: string): void {
     this.#end({ ...refresh, status: 'failed', error }, KEEP_FAILED_MS);
+    if (this.#toldFailures.get(refresh.playlistId) === error) return;
+    this.#toldFailures.set(refresh.playlistId, error);
     this.ref.read(toastServiceProvider).showError(t.refreshProvider.failed({ name: refresh.playlistName, error }));
   }
 
