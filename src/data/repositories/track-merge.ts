@@ -3,7 +3,7 @@ import { unsavedId } from '../models/stored-record';
 import type { Track } from '../models/track';
 
 /** What a stored track takes from a found copy, when it has none. */
-const completedFields = ['thumbnailUrl', 'durationMs', 'artist', 'cid', 'pageNum', 'pageCount'] as const;
+const completedFields = ['title', 'thumbnailUrl', 'durationMs', 'artist', 'cid', 'pageNum', 'pageCount'] as const;
 /** Of a video as a whole they are others than of its part. */
 const partFields = ['title', 'durationMs', 'parentTitle'] as const;
 /** They change when parts come and go. */
@@ -48,14 +48,14 @@ export function completeTrack(stored: Track, found: Track, now: Date): boolean {
   const taken = [
     ...(isTitledAsVideo(stored) && isPartOfSeveral(found) ? partFields : []),
     ...(isPlacedByService(found) ? placeFields : []),
-    ...completedFields.filter((name) => stored[name] === null),
+    ...completedFields.filter((name) => isMissing(stored[name])),
   ].filter((name) => take(stored, found, name));
   return takesAddress || taken.length > 0;
 }
 
 /** Older libraries also hold first parts that know the title of their video, and have it as their own. */
 function isTitledAsVideo({ title, parentTitle }: Track): boolean {
-  return parentTitle === null || parentTitle === title;
+  return isMissing(parentTitle) || parentTitle === title;
 }
 
 function isPartOfSeveral({ cid, pageCount, parentTitle }: Track): boolean {
@@ -67,8 +67,13 @@ function isPlacedByService({ id, playlistInfo, cid, pageNum, pageCount }: Track)
   return id === unsavedId && playlistInfo.length === 0 && cid !== null && pageNum !== null && pageCount !== null;
 }
 
+/** Texts are empty where an answer of a service could not be read. */
+function isMissing(value: Track[keyof Track]): boolean {
+  return value === null || value === '';
+}
+
 function take<Name extends keyof Track>(stored: Track, found: Track, name: Name): boolean {
-  if (found[name] === null || found[name] === stored[name]) return false;
+  if (isMissing(found[name]) || found[name] === stored[name]) return false;
   stored[name] = found[name];
   return true;
 }

@@ -124,6 +124,14 @@ it('completes the stored track instead of storing it again', async () => {
   expect(await repository.count()).toBe(1);
 });
 
+it('takes an empty text for none', async () => {
+  const { repository } = await openRepository();
+  await getOrCreate(repository, newTrack({ title: '', artist: '', thumbnailUrl: 'cover' }));
+  const known = { title: 'Title', artist: 'Artist', thumbnailUrl: 'cover' };
+  expect(await getOrCreate(repository, newTrack({ ...known, thumbnailUrl: '' }))).toMatchObject(known);
+  expect(await getOrCreate(repository, newTrack({ title: '', artist: '' }))).toMatchObject(known);
+});
+
 it.each<Partial<Track>>([{}, { cid: 7 }, { cid: 7, pageNum: 1, pageCount: 2, parentTitle: 'Title' }])(
   "gives a first part, stored as %o, its own title and length in place of its video's",
   async (known) => {
