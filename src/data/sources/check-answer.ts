@@ -33,6 +33,13 @@ export function listOf<S extends v.GenericSchema>(schema: S) {
   );
 }
 
+/** A single entry may lack its title. When all of several do, the service has given that field another name. */
+export function checkTitles(titles: readonly string[], failure: () => Error): void {
+  if (titles.length < 2 || titles.some((title) => title !== '')) return;
+  log.warning(`None of ${titles.length} entries has a title`);
+  throw failure();
+}
+
 function describe(issue: v.BaseIssue<unknown>): string {
   return `Expected ${issue.expected ?? issue.type} at "${v.getDotPath(issue) ?? ''}"`;
 }

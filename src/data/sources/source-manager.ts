@@ -18,6 +18,7 @@ import type {
   TrackDetailSource,
   TrackLinkSource,
 } from './capabilities';
+import { withTitlesInLists } from './lists-with-titles';
 import { NeteaseSource } from './netease/netease-source';
 import { RemotePlaylistIdParser } from './remote-playlist-id-parser';
 import { SourceHttpPolicy } from './source-http-policy';
@@ -40,7 +41,7 @@ export class SourceManager {
   readonly #sources: readonly MusicSource[];
 
   constructor(sources: readonly MusicSource[]) {
-    this.#sources = sources;
+    this.#sources = sources.map(withTitlesInLists);
   }
 
   get registeredSourceTypes(): SourceId[] {

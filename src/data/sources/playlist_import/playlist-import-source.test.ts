@@ -83,6 +83,19 @@ it('names what has no name, and searches a song by its title and all artists', a
 });
 
 it.each([
+  [[{ id: 1 }, { id: 2 }], 'Playlist data format error'],
+  [[{ id: 1 }, { id: 2, name: 'Blue Hour' }], null],
+  [[{ id: 1 }], null],
+])('takes a single song without a name, but no list without any: %j', async (tracks, message) => {
+  const playlist = { name: 'Night', trackCount: tracks.length, trackIds: tracks, tracks };
+  standIn.control.fail['music.163.com'] = { body: { code: 200, playlist } };
+  const link = 'https://music.163.com/playlist?id=700100001';
+  const reading = readerOf(link)?.fetchPlaylist(link);
+  if (message) await expect(reading).rejects.toThrow(message);
+  else expect((await reading)?.tracks).toHaveLength(tracks.length);
+});
+
+it.each([
   'https://y.qq.com/n/ryqq/songDetail/00abc',
   'https://open.spotify.com/track/qorPlaylist00000000001',
   'https://open.spotify.com.example.com/playlist/qorPlaylist00000000001',

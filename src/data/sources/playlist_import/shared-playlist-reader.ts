@@ -4,7 +4,7 @@ import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import type { HttpClient } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { t } from '../../../i18n/texts';
-import { checkAnswer } from '../check-answer';
+import { checkAnswer, checkTitles } from '../check-answer';
 import { findLink } from '../find-link';
 import { followShortLink, isShortLink, type ShortLinkHosts } from '../short-link';
 import type { ImportedPlaylist, PlaylistImportSource, PlaylistSource } from './playlist-import-source';
@@ -38,6 +38,10 @@ export abstract class SharedPlaylistReader implements PlaylistImportSource {
     if (!id) throw this.failure(t.importSource.cannotParsePlaylistId({ url }));
     const { name, tracks } = await this.readPlaylist(id);
     if (tracks.length === 0) throw this.failure(t.importSource.playlistEmptyOrInaccessible);
+    checkTitles(
+      tracks.map(({ title }) => title),
+      () => this.failure(t.importSource.playlistDataFormatError),
+    );
     return { name: name || t.importSource.unknownPlaylist, source: this.source, tracks };
   }
 

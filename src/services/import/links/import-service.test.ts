@@ -216,6 +216,24 @@ describe('a refresh', () => {
     expect((await tracks.getById(b1.id))?.allDownloadPaths).toEqual(['b1.m4a']);
   });
 
+  it('keeps a single video without a title until it has one, and believes no list without any', async () => {
+    const { remote, importList, service, titlesOf, playlists } = await openLibrary();
+    const untitled = (fields: Partial<Track> = {}) =>
+      ['a', 'b'].map((sourceId) => new Track({ sourceType: 'bilibili', sourceId, title: '', artist: '', ...fields }));
+    remote.stated = { tracks: untitled() };
+    await expect(importList()).rejects.toThrow('Data format error');
+    expect(await playlists.count()).toBe(0);
+
+    Object.assign(remote, { videos: 'a', stated: { tracks: untitled().slice(0, 1) } });
+    const { playlist } = await importList();
+    expect(await service().refreshPlaylist(playlist.id)).toMatchObject({ skippedCount: 1, removedCount: 0 });
+    Object.assign(remote, { videos: 'a b', stated: { tracks: untitled({ isAvailable: false }) } });
+    expect(await service().refreshPlaylist(playlist.id)).toMatchObject({ addedCount: 1, removedCount: 0 });
+    remote.stated = {};
+    await service().refreshPlaylist(playlist.id);
+    expect(await titlesOf(playlist)).toBe('a b');
+  });
+
   it('does not bring back a video that was removed meanwhile', async () => {
     const { remote, importList, service, titlesOf, mutations } = await openLibrary();
     remote.videos = 'a b*2 c';
