@@ -4,8 +4,8 @@ import type { YouTubePlaylistService } from '../../../account/youtube/youtube-pl
 import type { Holding } from '../playlist-marks';
 import type { AccountPlaylist, PlaylistCatalog } from './playlist-catalog';
 
-/** An account may have hundreds of playlists. */
-const MOST_AT_ONCE = 30;
+/** An account may have hundreds. */
+const PLAYLISTS_AT_ONCE = 30;
 
 export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog {
   const list = async () => (await service.getPlaylists()).map(toPlaylist);
@@ -16,9 +16,8 @@ export function youtubeCatalog(service: YouTubePlaylistService): PlaylistCatalog
   }
 
   async function* lookUp(playlists: readonly AccountPlaylist[], videoIds: ReadonlySet<string>) {
-    const atOnce = videoIds.size === 1 ? MOST_AT_ONCE : 1;
-    for (let start = 0; start < playlists.length; start += atOnce) {
-      const some = playlists.slice(start, start + atOnce);
+    for (let start = 0; start < playlists.length; start += PLAYLISTS_AT_ONCE) {
+      const some = playlists.slice(start, start + PLAYLISTS_AT_ONCE);
       yield* await Promise.all(some.map((playlist) => lookInto(playlist, videoIds)));
     }
   }
