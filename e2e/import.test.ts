@@ -26,6 +26,7 @@ it('imports a Spotify list with its corrections, a Bilibili folder that stays in
     .click();
   await song('Fjordlys').getByRole('button', { name: 'Expand' }).click();
   await song('Fjordlys').getByRole('textbox').fill('Saturn');
+  await page.keyboard.press('Escape');
   // The tooltip of the arrow lies over "Search".
   await song('Fjordlys').getByRole('textbox').hover();
   await song('Fjordlys').getByRole('button', { name: 'Collapse' }).hover();
