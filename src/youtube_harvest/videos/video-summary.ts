@@ -18,8 +18,8 @@ export interface VideoSummary {
 const videoRenderers = ['videoRenderer', 'playlistVideoRenderer', 'playlistPanelVideoRenderer'] as const;
 const VIDEO_LOCKUP = 'LOCKUP_CONTENT_TYPE_VIDEO';
 
-/** "1.2M views", "57 watching" or "Streamed 3 years ago". Channels are called "4K Drone Views". */
-const FACT = /(\bno|\d\S*( thousand| [mb]illion)?) (views?|watching)$|\d ?\w+ ago$/i;
+/** "1.2M views", "57 watching", "12 waiting" or "Streamed 3 years ago". Channels are called "4K Drone Views". */
+const FACT = /(\bno|\d\S*( thousand| [mb]illion)?) (views?|watching|waiting)$|\d ?\w+ ago$/i;
 
 /** The videos of a list. Between them may stand advertisements, channels, shelves of short videos and notices. */
 export function readVideoSummaries(items: readonly unknown[]): VideoSummary[] {
