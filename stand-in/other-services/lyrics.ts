@@ -11,7 +11,8 @@ export const lyricsRoutes: readonly Route[] = [
   { method: 'GET', host: 'lrclib.net', path: '/api/get/*', answer: lrclibRecord },
 ];
 
-function neteaseLyrics({ query }: StandInRequest): StandInResponse {
+function neteaseLyrics({ query, headers }: StandInRequest): StandInResponse {
+  if (!/(?:^|; ?)os=pc(?:;|$)/.test(headers.cookie ?? '')) return { body: { code: -462, message: '请完成验证操作' } };
   const song = songs.find(({ netease }) => netease.id === Number(query.get('id')));
   if (!song) return { body: { code: 200, uncollected: true } };
   // Whoever says that they have version 1 gets no text of the songs that never had another.

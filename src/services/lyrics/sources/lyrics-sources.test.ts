@@ -43,13 +43,16 @@ it('finds a song at each source, and its lyrics again by their id', async () => 
   expect(await lrclib.getById(fromLrclib?.id ?? '')).toEqual(fromLrclib);
 });
 
-it('leaves out only the song whose lyrics fail', async () => {
+it('leaves out only the song whose lyrics fail, and says so when all do', async () => {
   const { netease, standIn } = await openSources();
   const query = `${tide.title} ${lanterns.title}`;
   const all = await netease.searchLyrics(query);
   standIn.control.fail['/api/song/lyric'] = { code: 400, times: 1 };
   expect(all.length).toBeGreaterThan(1);
   expect(await netease.searchLyrics(query)).toEqual(all.slice(1));
+
+  standIn.control.fail['/api/song/lyric'] = { code: -462 };
+  expect(await netease.searchLyrics(query).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);
 });
 
 it('tells a refusal from a search without results', async () => {
