@@ -37,6 +37,23 @@ it.each([
   expect(AiLyricsSelector.parseContent(answer)).toEqual(selection);
 });
 
+const song = '{"trackName":"Song"}';
+const fenced = `\`\`\`json\n${song}\n\`\`\``;
+
+it.each([
+  ['thoughts', `<think>\nThe title…\n</think>\n\n${song}`, 'Song'],
+  ['empty thoughts', `<think>\n\n</think>\n\n${fenced}`, 'Song'],
+  [
+    'thoughts that hold JSON, fences and the tag itself',
+    `{"trackName":"No"}\n</think> or\n${fenced}\n</think>\n\n{"trackName":"Yes"}`,
+    'Yes',
+  ],
+  ['thoughts that were cut off', `<think>\nPerhaps\n${song}`, undefined],
+  ['no thoughts, though the song is called so', '{"trackName":"</think> {}"}', '</think> {}'],
+])('reads an answer with %s', (_, answer, trackName) => {
+  expect(AiTitleParser.parseContent(answer)?.trackName).toBe(trackName);
+});
+
 it.each([
   [Array.from({ length: 30 }, (_, line) => `[00:01.00]${line}`).join('\r'), '0\n1\n2\n3\n10\n11\n12\n13'],
   ['[TI:Song]\n[00:01.00]Hel<00:01.50>lo\r\n[00:05]Hello', 'Hello'],

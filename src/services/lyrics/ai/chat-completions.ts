@@ -5,6 +5,7 @@ import type { LyricsAiConfig } from './lyrics-ai-config';
 
 const PATH = '/chat/completions';
 const TEMPERATURE = 0.1;
+const END_OF_THOUGHTS = '</think>';
 
 /** How servers refuse a field. Their answers have many forms, but all of them name it. */
 const REFUSED_FIELD_STATUSES: readonly (number | null)[] = [400, 422];
@@ -64,9 +65,10 @@ function isTemperatureRefused(error: unknown): boolean {
   );
 }
 
-/** The JSON in a model's answer, which may stand in a code fence. Null when it has another form. */
+/** The JSON in a model's answer, also in a code fence and after the model's thoughts. Null when it has another form. */
 export function readAnswer<S extends v.GenericSchema>(schema: S, answer: string): v.InferOutput<S> | null {
-  return readJson(schema, stripJsonCodeFence(answer));
+  const [afterThoughts = ''] = answer.split(END_OF_THOUGHTS).slice(-1);
+  return readJson(schema, stripJsonCodeFence(answer)) ?? readJson(schema, stripJsonCodeFence(afterThoughts));
 }
 
 function stripJsonCodeFence(answer: string): string {
