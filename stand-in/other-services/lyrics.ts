@@ -1,9 +1,10 @@
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
+import { qqMusicPlaylist } from './playlist-links';
 
 const PURE_MUSIC = '[99:00.00]纯音乐，请欣赏\n';
 
-/** Where lyrics are looked for: NetEase, QQ Music and LRCLIB. */
+/** Where lyrics are looked for: NetEase, QQ Music and LRCLIB. QQ Music gives playlists at the same address. */
 export const lyricsRoutes: readonly Route[] = [
   { method: 'GET', host: 'music.163.com', path: '/api/song/lyric', answer: neteaseLyrics },
   { method: 'POST', host: 'u.y.qq.com', path: '/cgi-bin/musicu.fcg', answer: answerQQMusic },
@@ -35,7 +36,10 @@ function neteaseLrc(song: Song): string {
 }
 
 function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
-  const { method, module, param } = JSON.parse(body).req;
+  const requests = JSON.parse(body);
+  // The client names its request as it likes.
+  const name = Object.keys(requests).find((key) => key !== 'comm') ?? '';
+  const { method, module, param } = requests[name];
   if (control.qqMusicWantsLogin && module === 'music.search.SearchCgiService') {
     return { body: { code: 0, req: { code: 2001, data: { body: { song: { list: [] } } } } } };
   }
@@ -44,9 +48,10 @@ function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
       body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } },
     }),
     'music.musichallSong.PlayLyricInfo/GetPlayLyricInfo': () => qqMusicLyrics(param),
+    'music.srfDissInfo.DissInfo/CgiGetDiss': () => qqMusicPlaylist(param),
   };
   const answer = answers[`${module}/${method}`];
-  return { body: { code: 0, req: answer ? { code: 0, data: answer() } : { code: 500_001 } } };
+  return { body: { code: 0, [name]: answer ? { code: 0, data: answer() } : { code: 500_001 } } };
 }
 
 function qqMusicSong(song: Song): object {

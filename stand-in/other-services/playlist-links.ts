@@ -4,8 +4,12 @@ import type { Route, StandInRequest, StandInResponse } from '../route';
 const QQ_MUSIC_PLAYLIST = '7700100001';
 /** Without a name; its only song names no singer. */
 const UNNAMED_QQ_MUSIC_PLAYLIST = '7700100002';
-/** Refused to visitors, as even some public ones are. */
-const REFUSED_QQ_MUSIC_PLAYLIST = '7700100003';
+const PRIVATE_QQ_MUSIC_PLAYLIST = '7700100003';
+/** Public, and yet taken for a private one by the older way to ask for it. */
+const REFUSED_QQ_MUSIC_PLAYLIST = '7700100004';
+const DELETED_QQ_MUSIC_PLAYLIST = '7700100005';
+/** However many are asked for. */
+const MOST_QQ_MUSIC_SONGS = 20;
 const SPOTIFY_PLAYLIST = 'qorPlaylist00000000001';
 /** One of its songs is on no other service. */
 const RARE_SPOTIFY_PLAYLIST = 'qorPlaylist00000000010';
@@ -22,6 +26,14 @@ const spotifySharePages: Readonly<Record<string, string>> = {
   song: `<a href="${spotifyPlaylistLink}">More like this</a><link rel="canonical" href="https://open.spotify.com/track/qorSong000000000000001"/>`,
   profile: `<meta property="og:url" content="https://open.spotify.com/user/ylva"/><a href="${spotifyPlaylistLink}">Last Boat Home</a>`,
   nothing: '<p>This link has expired.</p>',
+};
+
+const nightFerry = { name: '深夜渡轮', songs };
+const qqMusicPlaylists: Readonly<Record<string, { readonly name: string; readonly songs: readonly Song[] }>> = {
+  [QQ_MUSIC_PLAYLIST]: nightFerry,
+  [UNNAMED_QQ_MUSIC_PLAYLIST]: { name: '', songs: songs.slice(0, 1).map((song) => ({ ...song, artists: [] })) },
+  [PRIVATE_QQ_MUSIC_PLAYLIST]: { name: '歌单被主人设为隐私', songs: [] },
+  [REFUSED_QQ_MUSIC_PLAYLIST]: nightFerry,
 };
 
 const rareSong = { uri: 'spotify:track:qorRare', title: 'Fjordlys', subtitle: 'Ylva', duration: 187_000 };
@@ -53,26 +65,46 @@ export const playlistLinkRoutes: readonly Route[] = [
 
 function answerQQMusic({ query, headers }: StandInRequest): StandInResponse {
   if (!headers.referer?.startsWith('https://y.qq.com/')) return { body: { code: -2, msg: 'invalid referer' } };
-  if (query.get('disstid') === REFUSED_QQ_MUSIC_PLAYLIST) return { body: { code: 0, subcode: 4000, msg: 'privacy' } };
-  const entries: Readonly<Record<string, object>> = {
-    [QQ_MUSIC_PLAYLIST]: { dissname: '深夜渡轮', songnum: songs.length, songlist: songs.map(qqMusicSong) },
-    [UNNAMED_QQ_MUSIC_PLAYLIST]: {
-      dissname: '',
-      songnum: 1,
-      songlist: songs.slice(0, 1).map((song) => ({ ...qqMusicSong(song), singer: [] })),
-    },
-  };
-  const playlist = entries[query.get('disstid') ?? ''];
-  return { body: { code: 0, subcode: 0, cdlist: playlist ? [playlist] : [] } };
-}
-
-function qqMusicSong(song: Song): object {
-  return {
+  const id = query.get('disstid') ?? '';
+  if ([PRIVATE_QQ_MUSIC_PLAYLIST, REFUSED_QQ_MUSIC_PLAYLIST, DELETED_QQ_MUSIC_PLAYLIST].includes(id)) {
+    return { body: { code: 0, subcode: 4000, msg: 'check privacy error!' } };
+  }
+  const playlist = qqMusicPlaylists[id];
+  if (!playlist) return { body: { code: 0, subcode: 0, cdlist: [] } };
+  const songlist = playlist.songs.map((song) => ({
     songmid: song.qqMusic.mid,
     songname: song.title,
-    singer: song.artists.map((name) => ({ name })),
-    interval: song.durationMs / 1000,
+    ...qqMusicPerformance(song),
+  }));
+  return { body: { code: 0, subcode: 0, cdlist: [{ dissname: playlist.name, songnum: songlist.length, songlist }] } };
+}
+
+interface QQMusicPlaylistRequest {
+  readonly disstid: number;
+  readonly song_begin: number;
+  readonly song_num: number;
+}
+
+/** The newer way. Here, private playlists are no error, but have no songs. */
+export function qqMusicPlaylist({ disstid, song_begin, song_num }: QQMusicPlaylistRequest): object {
+  const playlist = typeof disstid === 'number' && qqMusicPlaylists[disstid];
+  if (!playlist) return { code: -100_006, msg: 'get diss info from tmem error' };
+  const end = song_begin + Math.min(song_num, MOST_QQ_MUSIC_SONGS);
+  const songlist = playlist.songs
+    .slice(song_begin, end)
+    .map((song) => ({ mid: song.qqMusic.mid, name: song.title, title: song.title, ...qqMusicPerformance(song) }));
+  return {
+    code: 0,
+    subcode: 0,
+    dirinfo: { id: disstid, title: playlist.name, dir_show: playlist.songs.length > 0 ? 1 : 2 },
+    songlist,
+    total_song_num: playlist.songs.length || 204,
+    hasmore: end < playlist.songs.length ? 1 : 0,
   };
+}
+
+function qqMusicPerformance({ artists, durationMs }: Song): object {
+  return { singer: artists.map((name) => ({ name })), interval: durationMs / 1000 };
 }
 
 function answerSpotify({ path }: StandInRequest): StandInResponse {

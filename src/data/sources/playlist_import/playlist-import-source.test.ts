@@ -50,6 +50,7 @@ it.each<Shared>([
     ({ qqMusic }) => qqMusic.mid,
   ],
   ['https://c6.y.qq.com/base/fcgi-bin/u?__=qor1 @QQ音乐', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
+  ['https://y.qq.com/n/ryqq/playlist/7700100004', 'qqMusic', '深夜渡轮', ({ qqMusic }) => qqMusic.mid],
   ['open.spotify.com/playlist/qorPlaylist00000000001?si=1', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
   ['spotify:playlist:qorPlaylist00000000001', 'spotify', 'Last Boat Home', ({ spotify }) => spotify.id],
   ...[
@@ -107,6 +108,7 @@ it.each([
 
 it.each([
   ['https://y.qq.com/n/ryqq/playlist/7700100003', 'Playlist is empty or inaccessible'],
+  ['https://y.qq.com/n/ryqq/playlist/7700100005', 'Playlist is empty or inaccessible'],
   ['https://y.qq.com/n/ryqq/playlist/1', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000002', 'Playlist is empty or inaccessible'],
   ['https://open.spotify.com/playlist/qorPlaylist00000000003', 'Spotify page data structure abnormal'],
@@ -116,6 +118,14 @@ it.each([
   ['https://music.163.com/playlist?id=700100002', 'Playlist is empty or inaccessible'],
 ])('tells why %s can’t be read', async (link, message) => {
   await expect(readerOf(link)?.fetchPlaylist(link)).rejects.toThrow(message);
+});
+
+it('comes to the end of a list of QQ Music that says without end that there is more', async () => {
+  const songlist = [{ mid: '003', title: '夜航', singer: [{ name: '米拉' }], interval: 214 }];
+  const answer = { code: 0, data: { code: 0, dirinfo: { title: '渡轮' }, songlist, hasmore: 1 } };
+  standIn.control.fail['u.y.qq.com'] = { body: { code: 0, req_0: answer } };
+  const link = 'https://y.qq.com/n/ryqq/playlist/7700100004';
+  expect(await readerOf(link)?.fetchPlaylist(link)).toMatchObject({ name: '渡轮', tracks: [{ title: '夜航' }] });
 });
 
 it('follows a short link to the platform’s own site only', async () => {

@@ -6,29 +6,41 @@ import { artistsOrUnknown, type ImportedPlaylist } from './playlist-import-sourc
 import { SharedPlaylistReader } from './shared-playlist-reader';
 
 const PLAYLIST_ADDRESS = 'https://c.y.qq.com/qzone/fcg-bin/fcg_ucc_getcdinfo_byids_cp.fcg';
+const NEWER_ADDRESS = 'https://u.y.qq.com/cgi-bin/musicu.fcg';
+const SONGS_AT_ONCE = 1000;
 
 const jsonSchema = v.pipe(v.string(), v.parseJson());
 
 const name = v.pipe(v.nullish(v.string(), ''), v.transform(decodeEntities));
 
-/** Comes with the code of success, and even for some public playlists. */
+/** Comes with the code of success, and even for many public playlists. */
 const refusalSchema = v.object({ subcode: v.literal(4000) });
 
-const answerSchema = v.object({
-  cdlist: v.array(
-    v.object({
-      dissname: name,
-      songlist: listOf(
-        v.object({
-          songmid: v.nullish(v.string()),
-          songname: name,
-          singer: v.nullish(v.array(v.object({ name })), []),
-          /** Seconds. */
-          interval: v.nullish(v.number()),
-        }),
-      ),
+const performance = {
+  singer: v.nullish(v.array(v.object({ name })), []),
+  /** Seconds. */
+  interval: v.nullish(v.number()),
+};
+const songSchema = v.object({ songmid: v.nullish(v.string()), songname: name, ...performance });
+type Song = v.InferOutput<typeof songSchema>;
+
+const answerSchema = v.object({ cdlist: v.array(v.object({ dissname: name, songlist: listOf(songSchema) })) });
+
+const newerSongSchema = v.pipe(
+  v.object({ mid: v.nullish(v.string()), title: name, name, ...performance }),
+  v.transform(({ mid, title, name, ...others }): Song => ({ songmid: mid, songname: title || name, ...others })),
+);
+
+const newerAnswerSchema = v.object({
+  req_0: v.object({
+    code: v.literal(0),
+    data: v.object({
+      code: v.literal(0),
+      dirinfo: v.nullish(v.object({ title: name }), {}),
+      songlist: v.nullish(v.array(v.unknown()), []),
+      hasmore: v.nullish(v.number()),
     }),
-  ),
+  }),
 });
 
 export class QQMusicPlaylistSource extends SharedPlaylistReader {
@@ -49,8 +61,9 @@ export class QQMusicPlaylistSource extends SharedPlaylistReader {
     const headers = { referer: 'https://y.qq.com/' };
     const { body } = await this.ask(this.client.get(PLAYLIST_ADDRESS, { query, headers }));
     const answer = this.check(jsonSchema, body, t.importSource.invalidResponseFormat);
-    if (v.is(refusalSchema, answer)) throw this.failure(t.importSource.playlistEmptyOrInaccessible);
-    const [playlist] = this.check(answerSchema, answer, t.importSource.responseDataFormatError).cdlist;
+    const playlist = v.is(refusalSchema, answer)
+      ? await this.#readRefusedPlaylist(id)
+      : this.check(answerSchema, answer, t.importSource.responseDataFormatError).cdlist[0];
     const songs = playlist?.songlist ?? [];
     return {
       name: playlist?.dissname ?? '',
@@ -62,5 +75,37 @@ export class QQMusicPlaylistSource extends SharedPlaylistReader {
         source: this.source,
       })),
     };
+  }
+
+  /** In the newer way. There, a private playlist has no songs. */
+  async #readRefusedPlaylist(id: string): Promise<{ dissname: string; songlist: readonly Song[] }> {
+    const songs = new Map<string, Song>();
+    for (let begin = 0; ; ) {
+      const { dirinfo, songlist, hasmore } = await this.#askForSongs(id, begin);
+      const known = songs.size;
+      for (const song of this.check(listOf(newerSongSchema), songlist, t.importSource.responseDataFormatError)) {
+        songs.set(JSON.stringify(song), song);
+      }
+      begin += songlist.length;
+      // A list that only repeats itself has ended, too.
+      if (hasmore !== 1 || songs.size === known) return { dissname: dirinfo.title, songlist: [...songs.values()] };
+    }
+  }
+
+  async #askForSongs(id: string, begin: number) {
+    const param = {
+      disstid: Number(id),
+      dirid: 0,
+      tag: true,
+      song_begin: begin,
+      song_num: SONGS_AT_ONCE,
+      userinfo: true,
+      orderlist: true,
+      onlysonglist: false,
+    };
+    const request = { module: 'music.srfDissInfo.DissInfo', method: 'CgiGetDiss', param };
+    const { body } = await this.ask(this.client.postJson(NEWER_ADDRESS, { comm: { ct: 24, cv: 0 }, req_0: request }));
+    const schema = v.pipe(jsonSchema, newerAnswerSchema);
+    return this.check(schema, body, t.importSource.playlistEmptyOrInaccessible).req_0.data;
   }
 }
