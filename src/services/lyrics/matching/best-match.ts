@@ -1,3 +1,4 @@
+import { sify } from 'chinese-conv';
 import type { LyricsResult } from '../lyrics-result';
 
 const LONGEST_DIFFERENCE_SECONDS = 20;
@@ -22,7 +23,9 @@ export function selectBestMatch(results: readonly LyricsResult[], song: WantedSo
     .sort((a, b) => b.score - a.score);
   if (!best) return null;
   // One alone has no rival that may be meant instead.
-  const isSong = best.score >= LEAST_SCORE || (fitting.length === 1 && isWrittenOtherwise(best.result, song));
+  const isSong =
+    best.score >= LEAST_SCORE ||
+    (fitting.length === 1 && (isWrittenOtherwise(best.result, song) || isNamedInFull(best.result, song)));
   return isSong ? best.result : null;
 }
 
@@ -30,6 +33,26 @@ export function selectBestMatch(results: readonly LyricsResult[], song: WantedSo
 function isWrittenOtherwise({ trackName, artistName }: LyricsResult, song: WantedSong): boolean {
   const isByArtist = song.artistName === '' || shareOfWords(artistName, song.artistName) > 0;
   return isByArtist && shareOfWords(trackName.replaceAll(ADDITIONS, ' '), song.trackName) > 0.5;
+}
+
+/** Short titles in traditional characters may share none with the simplified ones. So whole words count here. */
+function isNamedInFull({ trackName, artistName }: LyricsResult, song: WantedSong): boolean {
+  const title = trackName.replaceAll(ADDITIONS, ' ');
+  const isByOneOf = (names: string) => artistName.split(', ').some((artist) => holdsAll(names, artist));
+  if (holdsAll(song.trackName, title)) return song.artistName === '' || isByOneOf(song.artistName);
+  // Some videos name the song before its artist.
+  return holdsAll(song.artistName, title) && isByOneOf(song.trackName);
+}
+
+function holdsAll(wanted: string, found: string): boolean {
+  const [words, wantedWords] = [wholeWordsOf(found), new Set(wholeWordsOf(wanted))];
+  return words.length > 0 && words.every((word) => wantedWords.has(word));
+}
+
+/** In simplified characters, those that stand together as one word. */
+function wholeWordsOf(name: string): string[] {
+  const spaced = sify(name.toLowerCase()).replaceAll(/\p{Script=Latin}+/gu, ' $& ');
+  return spaced.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 }
 
 /** How much of the found name stands in the wanted one, from 0 to 1. */
