@@ -62,8 +62,8 @@ export interface StandInControl {
   youtubeRefusal: { readonly answer: YoutubeRefusal; times?: number } | null;
   /** Where the requests come from. YouTube's streams are only for the address that has asked for them. */
   listenerAddress: string;
-  /** QQ Music at times lets only those search who are logged in. */
-  qqMusicWantsLogin: boolean;
+  /** The search that QQ Music leaves to those who are not logged in. In most places, the one by names has ended. */
+  qqMusicSearch: 'byLyrics' | 'byNames' | 'none';
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
@@ -92,7 +92,7 @@ export function defaultControl(): StandInControl {
     oldestYoutubeVersion: '2.20260601',
     youtubeRefusal: null,
     listenerAddress: '203.0.113.7',
-    qqMusicWantsLogin: false,
+    qqMusicSearch: 'byLyrics',
     isOffline: false,
   };
 }

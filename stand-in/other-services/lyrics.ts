@@ -1,4 +1,4 @@
-import { type Song, searchSongs, songs } from '../music/songs';
+import { findByWords, type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 import { qqMusicPlaylist } from './playlist-links';
 
@@ -40,18 +40,32 @@ function answerQQMusic({ body, control }: StandInRequest): StandInResponse {
   // The client names its request as it likes.
   const name = Object.keys(requests).find((key) => key !== 'comm') ?? '';
   const { method, module, param } = requests[name];
-  if (control.qqMusicWantsLogin && module === 'music.search.SearchCgiService') {
-    return { body: { code: 0, req: { code: 2001, data: { body: { song: { list: [] } } } } } };
-  }
-  const answers: Readonly<Record<string, () => object>> = {
-    'music.search.SearchCgiService/DoSearchForQQMusicDesktop': () => ({
-      body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } },
-    }),
+  const answers: Readonly<Record<string, () => object | null>> = {
+    'music.search.SearchCgiService/DoSearchForQQMusicLite': () =>
+      control.qqMusicSearch === 'byLyrics' && param.search_type === 7 && param.query.length <= 60
+        ? searchQQMusicLyrics(param)
+        : null,
+    'music.search.SearchCgiService/DoSearchForQQMusicDesktop': () =>
+      control.qqMusicSearch === 'byNames'
+        ? { body: { song: { list: searchSongs(param.query).slice(0, param.num_per_page).map(qqMusicSong) } } }
+        : null,
     'music.musichallSong.PlayLyricInfo/GetPlayLyricInfo': () => qqMusicLyrics(param),
     'music.srfDissInfo.DissInfo/CgiGetDiss': () => qqMusicPlaylist(param),
   };
   const answer = answers[`${module}/${method}`];
-  return { body: { code: 0, [name]: answer ? { code: 0, data: answer() } : { code: 500_001 } } };
+  if (!answer) return { body: { code: 0, [name]: { code: 500_001 } } };
+  const data = answer();
+  const refusal = { code: 2001, data: { code: 0, body: { song: { list: [] } }, meta: { estimate_sum: 18_990 } } };
+  return { body: { code: 0, [name]: data ? { code: 0, data } : refusal } };
+}
+
+/** Songs that only sing the words may come before the one that is called so. */
+function searchQQMusicLyrics({ query, num_per_page }: { readonly query: string; readonly num_per_page: number }) {
+  const found = findByWords(songs, query, ({ title, artists, lyrics }) =>
+    [title, ...artists, ...lyrics.map(({ text }) => text)].join(' '),
+  );
+  const entries = found.slice(0, num_per_page).map((song) => ({ ...qqMusicSong(song), title: song.title }));
+  return { body: { item_song: entries.reverse() }, meta: { sum: found.length } };
 }
 
 function qqMusicSong(song: Song): object {

@@ -45,6 +45,12 @@ const chatAnswer = (answer: object) => ({ body: { choices: [{ message: { content
 
 it.each<[string, Partial<Track>, string[], string | null]>([
   ['its title, at the first source', {}, ['unknown', 'qqmusic', 'netease'], atQQMusic],
+  [
+    'its title, among songs that only sing it',
+    { title: 'The Night Ferry - Blue Hour', durationMs: 206_000 },
+    ['qqmusic'],
+    'qqmusic:00qorSongMid08',
+  ],
   ['its own id', { sourceType: 'netease', sourceId: String(lanterns.netease.id), title: 'zzzz' }, ALL, atNetease],
   ['the imported id', { originalSource: 'qqmusic', originalSongId: lanterns.qqMusic.mid }, ALL, atQQMusic],
   [
@@ -62,7 +68,7 @@ it.each<[string, Partial<Track>, string[], string | null]>([
 
 it('goes on past sources that fail, and takes lyrics without times only when it may', async () => {
   const { match, standIn } = await openMatcher();
-  standIn.control.qqMusicWantsLogin = true;
+  standIn.control.qqMusicSearch = 'none';
   standIn.control.fail = {
     'music.163.com': 503,
     'lrclib.net': { body: [{ id: 7, trackName: lanterns.title, duration: 198, plainLyrics: 'words' }] },

@@ -5,10 +5,17 @@ import { selectBestMatch } from './best-match';
 const song = { trackName: 'Lanterns', artistName: 'Mira', durationSeconds: 200 };
 const other = { trackName: 'xxxxxxxx', artistName: 'yyyy' };
 
+const sungOf = (source: string) => [
+  { ...other, source },
+  { trackName: 'Lanterns (Live at the Harbour Hall, 2019)', artistName: 'Mira, Kumo Drive', source },
+];
+
 it.each<[string, Partial<LyricsResult>[], string | undefined]>([
   ['no lone result that is unlike', [other], undefined],
   ['the only one of about the length', [{ duration: 221 }, { duration: 220 }], '1'],
   ['none of several that are unlike', [other, other], undefined],
+  ['one that is named in other words, of those that QQ Music found by theirs', sungOf('qqmusic'), '1'],
+  ['none of such where names were searched', sungOf('netease'), undefined],
   ['one without a length', [{ duration: 0 }], '0'],
   ['none without a length from LRCLIB', [{ duration: 0, source: 'lrclib' }], undefined],
   ['the nearer name, in any case', [{ trackName: 'Lantern' }, { trackName: 'LANTERNS' }], '1'],

@@ -1,5 +1,6 @@
 import { sify } from 'chinese-conv';
 import type { LyricsResult } from '../lyrics-result';
+import { shareOfWords } from '../share-of-words';
 
 const LONGEST_DIFFERENCE_SECONDS = 20;
 const LEAST_SCORE = 0.6;
@@ -21,12 +22,17 @@ export function selectBestMatch(results: readonly LyricsResult[], song: WantedSo
   const [best] = fitting
     .map((result) => ({ result, score: calculateScore(result, song) }))
     .sort((a, b) => b.score - a.score);
-  if (!best) return null;
+  if (!best || best.score >= LEAST_SCORE) return best?.result ?? null;
   // One alone has no rival that may be meant instead.
-  const isSong =
-    best.score >= LEAST_SCORE ||
-    (fitting.length === 1 && (isWrittenOtherwise(best.result, song) || isNamedInFull(best.result, song)));
-  return isSong ? best.result : null;
+  const [alone, ...rivals] = fitting.filter((result) => !onlySingsOf(result, song));
+  const isSong = alone && rivals.length === 0 && (isWrittenOtherwise(alone, song) || isNamedInFull(alone, song));
+  return isSong ? alone : null;
+}
+
+/** QQ Music searches the words of all songs, too. */
+function onlySingsOf({ source, trackName, artistName }: LyricsResult, song: WantedSong): boolean {
+  const [found, wanted] = [`${trackName} ${artistName}`, `${song.trackName} ${song.artistName}`];
+  return source === 'qqmusic' && shareOfWords(sify(found), sify(wanted)) === 0;
 }
 
 /** A service adds to a title, as "(Live)", and a video has its own in two languages or amid a whole sentence. */
@@ -52,18 +58,6 @@ function holdsAll(wanted: string, found: string): boolean {
 /** In simplified characters, those that stand together as one word. */
 function wholeWordsOf(name: string): string[] {
   const spaced = sify(name.toLowerCase()).replaceAll(/\p{Script=Latin}+/gu, ' $& ');
-  return spaced.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
-}
-
-/** How much of the found name stands in the wanted one, from 0 to 1. */
-function shareOfWords(found: string, wanted: string): number {
-  const [words, wantedWords] = [wordsOf(found), new Set(wordsOf(wanted))];
-  return words.filter((word) => wantedWords.has(word)).length / Math.max(1, words.length);
-}
-
-/** Each Chinese character is one: traditional names differ from simplified ones in some of them only. */
-function wordsOf(name: string): string[] {
-  const spaced = name.toLowerCase().replaceAll(/\p{Script=Han}/gu, ' $& ');
   return spaced.split(/[^\p{L}\p{N}]+/u).filter(Boolean);
 }
 

@@ -43,6 +43,17 @@ it('finds a song at each source, and its lyrics again by their id', async () => 
   expect(await lrclib.getById(fromLrclib?.id ?? '')).toEqual(fromLrclib);
 });
 
+it.each(['byLyrics', 'byNames'] as const)('searches QQ Music %s where it lets visitors do so', async (search) => {
+  const { qqmusic, standIn } = await openSources();
+  standIn.control.qqMusicSearch = search;
+  expect(await qqmusic.searchLyrics(`${lanterns.title} Mira Solen ${'~'.repeat(60)}`)).toContainEqual(
+    expect.objectContaining({ id: lanterns.qqMusic.mid, trackName: lanterns.title, artistName: 'Mira Solen' }),
+  );
+  const asked = standIn.requests.length;
+  expect(await qqmusic.searchLyrics('zzzz')).toEqual([]);
+  expect(standIn.requests.length - asked).toBe(search === 'byLyrics' ? 1 : 2);
+});
+
 it('leaves out only the song whose lyrics fail, and says so when all do', async () => {
   const { netease, standIn } = await openSources();
   const query = `${tide.title} ${lanterns.title}`;
@@ -59,7 +70,7 @@ it('tells a refusal from a search without results', async () => {
   const { netease, qqmusic, lrclib, standIn } = await openSources();
   expect([await netease.searchLyrics('zzzz'), await qqmusic.searchLyrics('zzzz')]).toEqual([[], []]);
 
-  standIn.control.qqMusicWantsLogin = true;
+  standIn.control.qqMusicSearch = 'none';
   standIn.control.fail = {
     '/api/cloudsearch/pc': { body: { code: 200, abroad: true, result: '35b1748964af' } },
     'lrclib.net': 429,

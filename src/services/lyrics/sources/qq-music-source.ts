@@ -1,9 +1,10 @@
 import * as v from 'valibot';
-import { HttpClient } from '../../../core/http/http-client';
+import { HttpClient, type HttpRequestOptions } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { Logger } from '../../../core/logging/logger';
 import type { Http } from '../../../platform/http';
 import { LyricsResult } from '../lyrics-result';
+import { shareOfWords } from '../share-of-words';
 import { LyricsSourceException } from './lyrics-source-exception';
 import { decodeQQMusicText } from './qq-music-text';
 import { resultsWithLyrics } from './results-with-lyrics';
@@ -16,9 +17,29 @@ const HEADERS = {
   accept: 'application/json, text/plain, */*',
   'accept-language': 'zh-CN,zh;q=0.8,en-US;q=0.3,en;q=0.2',
 };
-const CLIENT = { ct: '19', cv: '1859', uin: '0' };
-/** Comes with empty lists, as if nothing had been found. */
-const LOGIN_WANTED = 2001;
+interface Client {
+  readonly comm: object;
+  readonly headers?: HttpRequestOptions['headers'];
+}
+
+const DESKTOP: Client = { comm: { ct: '19', cv: '1859', uin: '0' } };
+const TELEPHONE: Client = {
+  comm: {
+    ct: 11,
+    cv: '1003006',
+    v: '1003006',
+    os_ver: '15',
+    phonetype: '24122RKC7C',
+    tmeAppID: 'qqmusiclight',
+    nettype: 'NETWORK_WIFI',
+    udid: '0',
+    uid: '0',
+  },
+  headers: { 'user-agent': 'okhttp/3.14.9', cookie: 'tmeLoginType=-1;' },
+};
+const BY_LYRICS = 7;
+const SONGS_TO_CHOOSE_FROM = 10;
+const LONGEST_QUERY = 60;
 
 const envelope = v.object({
   req: v.nullish(v.object({ code: v.optional(v.unknown()), data: v.optional(v.unknown()) }), {}),
@@ -42,6 +63,7 @@ const song = v.pipe(
   v.object({
     mid: text,
     songmid: text,
+    title: text,
     name: text,
     songname: text,
     singer: artistNames,
@@ -50,7 +72,7 @@ const song = v.pipe(
   }),
   v.transform((fields) => ({
     id: fields.mid ?? fields.songmid ?? '',
-    trackName: fields.name ?? fields.songname ?? '',
+    trackName: fields.title || fields.name || fields.songname || '',
     artistName: fields.singer,
     albumName: fields.album,
     duration: Math.trunc(fields.interval),
@@ -58,8 +80,10 @@ const song = v.pipe(
 );
 type QQMusicSong = v.InferOutput<typeof song>;
 
-const songList = v.nullish(v.object({ list: v.nullish(v.array(song)) }));
-const searchData = v.nullish(v.object({ body: v.nullish(v.object({ song: songList })) }));
+const songs = v.nullish(v.array(song));
+const searchData = v.nullish(
+  v.object({ body: v.nullish(v.object({ item_song: songs, song: v.nullish(v.object({ list: songs })) })) }),
+);
 const lyricsData = v.nullish(v.object({ lyric: text, trans: text }));
 
 class QQMusicException extends LyricsSourceException {
@@ -101,19 +125,59 @@ export class QQMusicSource {
 
   async #searchSongs(query: string, limit: number): Promise<QQMusicSong[]> {
     log.debug(`Searching songs: "${query}", limit ${limit}`);
-    const param = { grp: 1, num_per_page: limit, page_num: 1, query, search_type: 0 };
-    const { code, data } = await this.#call('DoSearchForQQMusicDesktop', 'music.search.SearchCgiService', param);
-    if (code === LOGIN_WANTED) throw new QQMusicException(`Search wants a login (code ${code})`);
-    const songs = v.parse(searchData, data)?.body?.song?.list ?? [];
+    const songs = await this.#searchByLyrics(query).catch((error) => {
+      if (hadNoAnswer(error)) throw error;
+      log.debug(`Searching by names, for the search by lyrics failed: ${error}`);
+      return this.#searchByNames(query, limit);
+    });
     log.debug(`Found ${songs.length} songs`);
-    return songs;
+    return songs.slice(0, limit);
   }
 
-  async #call(method: string, module: string, param: object) {
-    const request = JSON.stringify({ comm: CLIENT, req: { method, module, param } });
-    const { body } = await this.#client.post(ENDPOINT, request, 'application/json;charset=utf-8').catch(fail);
+  /** Finds names, too, but also songs that only sing the words. Those come last. */
+  async #searchByLyrics(query: string): Promise<QQMusicSong[]> {
+    const param = {
+      search_id: String(10 ** 14 + Math.floor(Math.random() * 10 ** 14)),
+      remoteplace: 'search.android.keyboard',
+      query: [...query].slice(0, LONGEST_QUERY).join(''),
+      search_type: BY_LYRICS,
+      num_per_page: SONGS_TO_CHOOSE_FROM,
+      page_num: 1,
+      highlight: 0,
+      nqc_flag: 0,
+      page_id: 1,
+      grp: 1,
+    };
+    const songs = await this.#search('DoSearchForQQMusicLite', param, TELEPHONE);
+    const likeness = ({ trackName, artistName }: QQMusicSong) =>
+      shareOfWords(trackName, query) + shareOfWords(artistName, query);
+    return songs.toSorted((a, b) => likeness(b) - likeness(a));
+  }
+
+  /** In most places, only for those who are logged in. */
+  #searchByNames(query: string, limit: number): Promise<QQMusicSong[]> {
+    const param = { grp: 1, num_per_page: limit, page_num: 1, query, search_type: 0 };
+    return this.#search('DoSearchForQQMusicDesktop', param, DESKTOP);
+  }
+
+  async #search(method: string, param: object, client: Client): Promise<QQMusicSong[]> {
+    const { code, data } = await this.#call(method, 'music.search.SearchCgiService', param, client);
+    // A refusal comes with empty lists, as if nothing had been found.
+    if (code !== 0) throw new QQMusicException(`Search refused (code ${code})`);
+    const body = v.parse(searchData, data)?.body;
+    return body?.item_song ?? body?.song?.list ?? [];
+  }
+
+  async #call(method: string, module: string, param: object, { comm, headers } = DESKTOP) {
+    const request = JSON.stringify({ comm, req: { method, module, param } });
+    const contentType = 'application/json;charset=utf-8';
+    const { body } = await this.#client.post(ENDPOINT, request, contentType, { headers }).catch(fail);
     return v.parse(envelope, JSON.parse(body)).req;
   }
+}
+
+function hadNoAnswer(error: unknown): boolean {
+  return error instanceof QQMusicException && error.cause instanceof HttpClientError && error.statusCode === null;
 }
 
 function fail(error: unknown): never {
