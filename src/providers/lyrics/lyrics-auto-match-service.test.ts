@@ -78,6 +78,12 @@ it('goes on past sources that fail, and takes lyrics without times only when it 
   expect(await match(track, ALL, true)).toBe('lrclib:7');
 });
 
+it('asks the next source when the lyrics of one have no line that can be shown', async () => {
+  const { match, standIn } = await openMatcher();
+  standIn.control.fail['/api/song/lyric'] = { body: { code: 200, lrc: { lyric: 'We folded the evening\n' } } };
+  expect(await match(videoOf(lanterns))).toBe(atQQMusic);
+});
+
 it('waits 30 seconds for the lyrics of an id, and runs once for a track at a time', async () => {
   const { container, match, clock } = await openMatcher();
   const fetch = vi

@@ -9,13 +9,18 @@ it.each([
   ['Hi [00:05.00]A [00:06.00] B', ['5000 B', '6000 B']],
   ['\uFEFF[00:01.00]\u0085a b\u0085\r\n[00:02.00]\u0085\r\n', ['1000 a b']],
   ['[00:00.00] 作词 : Mira\n[00:04:31]Hello', ['0 作词 : Mira', '4310 Hello']],
+  ['[01:00.7]a\n[01:10.00-1]b', ['60700 a', '70000 b']],
+  [
+    '[00:12.00]<00:12.00>Hel<00:12.2>lo <00:12.50>World\n[00:13.00] <00:13.00> I <00:13.04> <3 you',
+    ['12000 Hello World', '13000 I <3 you'],
+  ],
   ['[00:12]a\n[123:00.00]c\n[00:12.3456]d\n[ar:Someone]\n[00:05.00]', undefined],
 ])('reads %j', (lrc, lines) => {
   expect(LrcParser.parse(lrc, null)?.lines.map(({ timestampMs, text }) => `${timestampMs} ${text}`)).toEqual(lines);
 });
 
 it('takes the plain text when the timed one has no line, and gives it no sub-lines', () => {
-  const plain = LrcParser.parse('no tags', ' one \n\n[00:01.00]two') as ParsedLyrics;
+  const plain = LrcParser.parse('no tags', ' one \n\n[00:01.00]<00:01.00>two') as ParsedLyrics;
   expect(plain).toMatchObject({ isSynced: false, lines: [{ text: 'one' }, { text: '[00:01.00]two' }] });
   expect(LrcParser.mergeSubLyrics(plain, '[00:00.00]eins')).toBe(plain);
 });
@@ -23,6 +28,15 @@ it('takes the plain text when the timed one has no line, and gives it no sub-lin
 it('pairs sub-lines by the exact millisecond, the last of several', () => {
   const merged = LrcParser.mergeSubLyrics(timed('[00:01.00]a\n[00:12.34]b'), '[00:01.000]x\n[00:01.00]y\n[00:12.345]z');
   expect(merged.lines.map(({ subText }) => subText)).toEqual(['y', null]);
+});
+
+it.each([
+  ['[00:01.7]a\n[00:02.00-1]b', '[00:01.70]x\n[00:02.000]y', ['x', 'y']],
+  ['[00:01.00]a\n[00:01.00-1]b', '[00:01.00]x\n[00:01.00-1]y', ['x', 'y']],
+  ['[00:01.00]a\n[00:02.00]b\n[00:02.00-1]c', '[00:01.00]//\n[00:02.00]//\n[00:02.00-1]z', [null, null, 'z']],
+  ['[00:01.00]a\n[00:01.00]b\n[00:01.00]c', '[00:01.00]x', ['x', 'x', 'x']],
+])('gives the lines of %j those of %j that are stamped alike', (lrc, subLrc, subTexts) => {
+  expect(LrcParser.mergeSubLyrics(timed(lrc), subLrc).lines.map(({ subText }) => subText)).toEqual(subTexts);
 });
 
 it.each([
