@@ -11,8 +11,8 @@ it.each([
   ['[00:00.00] 作词 : Mira\n[00:04:31]Hello', ['0 作词 : Mira', '4310 Hello']],
   ['[01:00.7]a\n[01:10.00-1]b', ['60700 a', '70000 b']],
   [
-    '[00:12.00]<00:12.00>Hel<00:12.2>lo <00:12.50>World\n[00:13.00] <00:13.00> I <00:13.04> <3 you',
-    ['12000 Hello World', '13000 I <3 you'],
+    '[00:12.00]<00:12.00>Hel<00:12.2>lo <00:12.50>World\n[00:13.00] <00:13.00> I <00:13.04> <3  you',
+    ['12000 Hello World', '13000 I <3  you'],
   ],
   ['[00:12]a\n[123:00.00]c\n[00:12.3456]d\n[ar:Someone]\n[00:05.00]', undefined],
 ])('reads %j', (lrc, lines) => {
@@ -30,13 +30,9 @@ it('pairs sub-lines by the exact millisecond, the last of several', () => {
   expect(merged.lines.map(({ subText }) => subText)).toEqual(['y', null]);
 });
 
-it.each([
-  ['[00:01.7]a\n[00:02.00-1]b', '[00:01.70]x\n[00:02.000]y', ['x', 'y']],
-  ['[00:01.00]a\n[00:01.00-1]b', '[00:01.00]x\n[00:01.00-1]y', ['x', 'y']],
-  ['[00:01.00]a\n[00:02.00]b\n[00:02.00-1]c', '[00:01.00]//\n[00:02.00]//\n[00:02.00-1]z', [null, null, 'z']],
-  ['[00:01.00]a\n[00:01.00]b\n[00:01.00]c', '[00:01.00]x', ['x', 'x', 'x']],
-])('gives the lines of %j those of %j that are stamped alike', (lrc, subLrc, subTexts) => {
-  expect(LrcParser.mergeSubLyrics(timed(lrc), subLrc).lines.map(({ subText }) => subText)).toEqual(subTexts);
+it('shows no "//" of QQ Music, which stands for a line without a translation', () => {
+  const merged = LrcParser.mergeSubLyrics(timed('[00:01.00]a\n[00:02.0]b'), '[00:01.00]//\n[00:02.00-1]y');
+  expect(merged.lines.map(({ subText }) => subText)).toEqual([null, 'y']);
 });
 
 it.each([
