@@ -46,7 +46,7 @@ it('finds a song at each source, and its lyrics again by their id', async () => 
 it.each(['byLyrics', 'byNames'] as const)('searches QQ Music %s where it lets visitors do so', async (search) => {
   const { qqmusic, standIn } = await openSources();
   standIn.control.qqMusicSearch = search;
-  expect(await qqmusic.searchLyrics(`${lanterns.title} Mira Solen ${'~'.repeat(60)}`)).toContainEqual(
+  expect(await qqmusic.searchLyrics(`${lanterns.title} Mira Solen ${'🌊'.repeat(60)}`)).toContainEqual(
     expect.objectContaining({ id: lanterns.qqMusic.mid, trackName: lanterns.title, artistName: 'Mira Solen' }),
   );
   const asked = standIn.requests.length;

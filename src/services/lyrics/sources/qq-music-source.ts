@@ -139,7 +139,7 @@ export class QQMusicSource {
     const param = {
       search_id: String(10 ** 14 + Math.floor(Math.random() * 10 ** 14)),
       remoteplace: 'search.android.keyboard',
-      query: [...query].slice(0, LONGEST_QUERY).join(''),
+      query: query.slice(0, LONGEST_QUERY).replace(/\p{Surrogate}$/u, ''),
       search_type: BY_LYRICS,
       num_per_page: SONGS_TO_CHOOSE_FROM,
       page_num: 1,
