@@ -1,5 +1,5 @@
 import type { Dirent } from 'node:fs';
-import { closeSync, constants, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs';
+import { closeSync, constants, existsSync, fstatSync, openSync, readdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 
 // A job has its thread to itself, and many small reads are much faster when they block it.
@@ -58,7 +58,10 @@ function readRegularFile(path: string): string {
   }
 }
 
+/** Some disks of macOS spell names in decomposed letters. They find them by composed ones too, as the library has them. */
 function describe({ name, parentPath }: Dirent): Entry {
+  const composed = { name: name.normalize(), path: join(parentPath, name.normalize()) };
+  if (composed.name !== name && process.platform === 'darwin' && existsSync(composed.path)) return composed;
   return { name, path: join(parentPath, name) };
 }
 

@@ -1,8 +1,8 @@
 import { spawn, spawnSync } from 'node:child_process';
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, symlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, it, onTestFinished } from 'vitest';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { writeTree } from '../../../testing/file-tree';
 import { scanCategories } from './scan-categories';
 import { scanFolderTracks } from './scan-tracks';
@@ -47,6 +47,16 @@ it.each([
   const [track] = await scanFolderTracks(base);
   expect(track).toMatchObject({ sourceType: 'bilibili', sourceId, title });
   expect(track?.pageNum).toBeUndefined();
+});
+
+it('tells composed names where macOS spells them in decomposed letters, and finds them by either', async () => {
+  const composed = join(base, 'a_Café 사랑'.normalize());
+  const decomposed = composed.normalize('NFD');
+  await writeTree(decomposed, { 'audio.m4a': '' });
+  await symlink(decomposed, composed);
+  vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
+  onTestFinished(() => void vi.restoreAllMocks());
+  expect(await scanFolderTracks(base)).toMatchObject([{ filePath: join(composed, 'audio.m4a') }]);
 });
 
 it('waits for nobody who would write metadata into a pipe', async () => {

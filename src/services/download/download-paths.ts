@@ -65,7 +65,12 @@ export function categoryFolderName(playlistName: string | null): string {
  * and earlier versions gave names that are avoided now. Where another name fits exactly, that one counts.
  */
 export function maySharePlaylistFolder(a: string, b: string): boolean {
-  return categoryFolderName(a).toLowerCase() === categoryFolderName(b).toLowerCase();
+  return foldedPath(categoryFolderName(a)) === foldedPath(categoryFolderName(b));
+}
+
+/** The same for all paths that some disk takes for one: case may not count, nor whether letters are composed. */
+export function foldedPath(path: string): string {
+  return path.normalize().toLowerCase();
 }
 
 /** The base folder itself counts as inside. */

@@ -167,11 +167,15 @@ it.each([
   expect(await entriesOf(track)).toEqual([[1, playlist, path]]);
 });
 
-it('knows a file by its path on a disk that ignores case', async () => {
-  const { sync, addTrack, entriesOf } = await openFolder({ 'jazz/a_A/audio.m4a': '' });
-  const withoutMetadata = await addTrack('a', [[1, 'Jazz', 'Jazz/a_A/audio.m4a']], { sourceType: 'youtube' });
+it.each([
+  ['ignores case', 'jazz', 'Jazz'],
+  ['composes letters', '사랑', '사랑'.normalize('NFD')],
+])('knows a file by its path on a disk that %s', async (_, folder, playlist) => {
+  const { sync, addTrack, entriesOf } = await openFolder({ [`${folder}/a_A/audio.m4a`]: '' });
+  const path = `${playlist}/a_A/audio.m4a`;
+  const withoutMetadata = await addTrack('a', [[1, playlist, path]], { sourceType: 'youtube' });
   await sync().syncLocalFiles();
-  expect(await entriesOf(withoutMetadata)).toEqual([[1, 'Jazz', 'jazz/a_A/audio.m4a']]);
+  expect(await entriesOf(withoutMetadata)).toEqual([[1, playlist, `${folder}/a_A/audio.m4a`]]);
 });
 
 it('gives a file to the playlist whose name fits exactly', async () => {

@@ -4,7 +4,7 @@ import type { Platform } from '../../../platform/platform';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import { runDownloadJob } from '../download-job';
-import { pathsOf } from '../download-paths';
+import { foldedPath, pathsOf } from '../download-paths';
 import { scanFolderForTracks } from './download-scanner';
 
 export const downloadPathMaintenanceServiceProvider = provider(
@@ -61,10 +61,10 @@ export class DownloadPathMaintenanceService {
     };
   }
 
-  /** As the library writes these paths: some disks ignore case, and some systems take either separator. */
+  /** As the library writes these paths: some disks ignore case or spell letters in their own way, and some systems take either separator. */
   async #knownPaths(audioPaths: readonly string[]): Promise<string[]> {
     const paths = await pathsOf(this.#platform);
-    const plain = (path: string) => paths.normalise(path.replaceAll('\\', '/')).toLowerCase();
+    const plain = (path: string) => foldedPath(paths.normalise(path.replaceAll('\\', '/')));
     const wanted = new Set(audioPaths.map(plain));
     const tracks = await this.#tracks.getAllTracksWithDownloads();
     return tracks.flatMap((track) => track.allDownloadPaths).filter((path) => wanted.has(plain(path)));

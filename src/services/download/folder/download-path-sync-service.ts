@@ -14,7 +14,7 @@ import { platformProvider } from '../../../platform-provider';
 import { contentEquals } from '../../../state/content-equals';
 import { provider } from '../../../state/provider';
 import { runDownloadJob } from '../download-job';
-import { categoryFolderName, isPathInsideBase, maySharePlaylistFolder, pathsOf } from '../download-paths';
+import { categoryFolderName, foldedPath, isPathInsideBase, maySharePlaylistFolder, pathsOf } from '../download-paths';
 import { type DownloadPathManager, downloadPathManagerProvider } from './download-path-manager';
 import { toTrack } from './download-scanner';
 
@@ -51,7 +51,7 @@ interface ScannedDownload {
   readonly dto: DownloadedTrackDto;
   readonly path: string;
   readonly folderName: string;
-  /** As the library writes it, which may differ on a disk that ignores case. */
+  /** As the library writes it, which may differ on a disk that ignores case or spells letters in its own way. */
   readonly knownPath: string;
 }
 
@@ -88,7 +88,7 @@ export class DownloadPathSyncService {
     const paths = await pathsOf(this.#platform);
     const unread = categories.filter((category) => 'error' in category);
     const isUnread = (path: string) =>
-      unread.some(({ folderPath }) => isPathInsideBase(paths, path.toLowerCase(), folderPath.toLowerCase()));
+      unread.some(({ folderPath }) => isPathInsideBase(paths, foldedPath(path), foldedPath(folderPath)));
     const downloads = categories.flatMap(downloadsIn);
     const files = await filesByTrack(new TrackRepository(this.#db), downloads, startedAt);
     const renamed = await this.#renamedFiles([...files.keys()], downloads);
@@ -119,8 +119,8 @@ export class DownloadPathSyncService {
 
   /** The scan passes over a file that its owner gave another name. */
   async #renamedFiles(tracks: readonly Track[], scanned: readonly ScannedDownload[]): Promise<Set<string>> {
-    const listed = new Set(scanned.map(({ path }) => path.toLowerCase()));
-    const paths = tracks.flatMap((track) => track.allDownloadPaths).filter((path) => !listed.has(path.toLowerCase()));
+    const listed = new Set(scanned.map(({ path }) => foldedPath(path)));
+    const paths = tracks.flatMap((track) => track.allDownloadPaths).filter((path) => !listed.has(foldedPath(path)));
     // Where QOR may not look, it couldn't play them either.
     const exist = await this.#platform.files.existing(paths).catch(() => []);
     return new Set(paths.filter((_, index) => exist[index]));
@@ -176,17 +176,17 @@ async function filesByTrack(
   return found;
 }
 
-/** The file of a path that the library knows is the one so named, else one whose path differs only in case. */
+/** The file of a path that the library knows is the one so named, else one whose path some disks take for the same. */
 function withKnownPaths(
   downloads: readonly ScannedDownload[],
   owners: ReadonlyMap<string, Track>,
 ): readonly ScannedDownload[] {
   const onDisk = new Set(downloads.map(({ path }) => path));
   const missing = [...owners.keys()].filter((path) => !onDisk.has(path));
-  const byLowerCase = new Map(missing.map((path) => [path.toLowerCase(), path]));
+  const byFoldedPath = new Map(missing.map((path) => [foldedPath(path), path]));
   return downloads.map((download) => {
     const { path } = download;
-    return owners.has(path) ? download : { ...download, knownPath: byLowerCase.get(path.toLowerCase()) ?? path };
+    return owners.has(path) ? download : { ...download, knownPath: byFoldedPath.get(foldedPath(path)) ?? path };
   });
 }
 
