@@ -5,6 +5,7 @@ import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders, FileEntry, Files } from '../../src/platform/files';
 import { streamOf } from '../../src/platform/stream-of';
 import type { FolderAccess } from './folder-access';
+import { patientRename } from './patient-rename';
 import { writeWhole } from './write-whole';
 
 export class HostFiles extends RpcTarget implements Files {
@@ -86,7 +87,7 @@ export class HostFiles extends RpcTarget implements Files {
   }
 
   rename(from: string, to: string): Promise<void> {
-    return fs.rename(this.#access.check(from), this.#access.check(to));
+    return patientRename(this.#access.check(from), this.#access.check(to));
   }
 
   copy(from: string, to: string): Promise<void> {

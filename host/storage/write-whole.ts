@@ -1,6 +1,7 @@
 import { randomBytes } from 'node:crypto';
-import { open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises';
+import { open, readdir, rm, stat, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { patientRename } from './patient-rename';
 
 const DRAFT_ENDING = '.qor-draft';
 const startedAtMs = Date.now() - process.uptime() * 1000;
@@ -22,7 +23,7 @@ export async function writeWhole(
     } finally {
       await file.close();
     }
-    await rename(draft, path);
+    await patientRename(draft, path);
   } catch (error) {
     await rm(draft, { force: true });
     throw error;
