@@ -21,7 +21,6 @@ import { HostSystem } from './system/system';
 import { Warnings } from './system/warnings';
 import { LoginBrowsers } from './window/login/login-browsers';
 import { HostLoginWindows } from './window/login/login-windows';
-import { profileFolder } from './window/profile';
 
 const MEDIA_PATH = '/media/';
 const IMAGES_PATH = '/images/';
@@ -64,8 +63,7 @@ export class Machine {
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
     this.#images = new ImageRelay(this.#outgoing, this.#imageFiles, warn);
     const diversion = options.rewriteUrl ? this.#outgoing : null;
-    const loginProfiles = profileFolder(join(options.folders.temporary, 'login-windows'));
-    this.loginBrowsers = new LoginBrowsers(loginProfiles, diversion, warn);
+    this.loginBrowsers = new LoginBrowsers(join(options.folders.temporary, 'login-windows'), diversion, warn);
   }
 
   /** Sounds and pictures, which the page loads by address. False for any other path. */

@@ -52,7 +52,7 @@ export class RealWindow {
     const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
     const cookie = { name: 'bare', value: 'yes' };
     const window = await AppWindow.open(join(folder, 'chromium'), { address, cookie }, folder, console.warn);
-    await controlAddress(join(folder, 'window'));
+    await controlAddress(join(folder, 'window-chromium'));
     return new RealWindow(folder, Number(await readFile(join(folder, 'chromium.id'), 'utf8')), async () => {
       await window.close();
       server.close();
@@ -61,7 +61,7 @@ export class RealWindow {
 
   /** Only for that long is the page watched: the watching has its own cost. */
   async visit<T>(action: (page: Page) => Promise<T>): Promise<T> {
-    const address = await controlAddress(join(this.#folder, 'window'));
+    const address = await controlAddress(join(this.#folder, 'window-chromium'));
     const browser = await chromium.connectOverCDP(address);
     try {
       const findPage = () => browser.contexts()[0]?.pages()[0];
@@ -73,7 +73,7 @@ export class RealWindow {
 
   /** Like a visit, but the page stays as it is: a hidden one hidden. */
   async probe<T>(action: (probe: PageProbe) => Promise<T>): Promise<T> {
-    const probe = await PageProbe.attach(await controlAddress(join(this.#folder, 'window')));
+    const probe = await PageProbe.attach(await controlAddress(join(this.#folder, 'window-chromium')));
     return action(probe).finally(() => probe.detach());
   }
 

@@ -16,8 +16,8 @@ beforeEach(async () => {
 afterEach(() => rm(profile, { recursive: true }));
 
 it.skipIf(process.platform === 'win32')('lies elsewhere where no link can be made', () => {
-  expect(profileFolder(profile)).toBe(profile);
-  expect(profileFolder('/proc/window')).toMatch(tmpdir());
+  expect(profileFolder(profile, process.execPath)).toBe(profile);
+  expect(profileFolder('/proc/window', process.execPath)).toMatch(tmpdir());
 });
 
 it.each([

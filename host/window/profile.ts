@@ -1,8 +1,11 @@
-import { rmSync, symlinkSync } from 'node:fs';
+import { existsSync, rmSync, symlinkSync } from 'node:fs';
 import { mkdir, readFile } from 'node:fs/promises';
+import { userInfo } from 'node:os';
 import { join } from 'node:path';
-import { substitutePath } from '../storage/own-temporary-folder';
+import { nameFor, substitutePath } from '../storage/own-temporary-folder';
+import { patientRename } from '../storage/patient-rename';
 import { writeWhole } from '../storage/write-whole';
+import { browserName, snapOf, wasAlwaysTaken } from './find-browser';
 
 /** Of the many values that a Chromium keeps. */
 interface Preferences {
@@ -27,8 +30,25 @@ const FIRST_PLACEMENT = {
   work_area_bottom: 1080,
 };
 
-/** Browsers lock their profile with a link. Where there can be none, as on many memory sticks, it lies elsewhere. */
-export function profileFolder(folder: string): string {
+/** For QOR's own window. No browser can read the profile of another, but earlier versions had one for all. */
+export async function windowProfileFolder(dataFolder: string, browser: string): Promise<string> {
+  const folder = join(dataFolder, `window-${browserName(browser)}`);
+  const former = join(dataFolder, 'window');
+  if (wasAlwaysTaken(browser) && existsSync(former) && !existsSync(folder)) {
+    // At worst the window forgets its size.
+    await patientRename(former, folder).catch(() => {});
+  }
+  return profileFolder(folder, browser);
+}
+
+/**
+ * Where the browser can have a profile that belongs into a folder. Browsers lock it with a link, and where there can be
+ * none, as on many memory sticks, it lies elsewhere. So it does for a confined browser: in that one's own folder, which
+ * is below the account's home, whatever HOME says.
+ */
+export function profileFolder(folder: string, browser: string): string {
+  const snap = snapOf(browser);
+  if (snap) return join(userInfo().homedir, 'snap', snap, 'common', `qor-${nameFor(folder)}`);
   // There they lock it in another way, and links take an administrator.
   if (process.platform === 'win32') return folder;
   const link = `${folder}.link`;

@@ -20,6 +20,9 @@ const FLAGS = [
   ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
 ];
 
+/** On a machine that is busy with its own start, a browser takes its time. */
+export const ANSWERS_WITHIN_MS = 60_000;
+
 /** One that is killed loses what it has yet to store, such as where its window was. */
 const ENDS_WITHIN_MS = 15_000;
 

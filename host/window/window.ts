@@ -2,8 +2,8 @@ import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { OPEN_LYRICS_WINDOW } from '../../src/platform/page';
 import type { Warn } from '../system/warnings';
-import { prepareProfile, profileFolder } from './profile';
-import { SteeredBrowser } from './steered-browser';
+import { prepareProfile, windowProfileFolder } from './profile';
+import { ANSWERS_WITHIN_MS, SteeredBrowser } from './steered-browser';
 
 const FLAGS = [
   // Music plays on while the window is hidden, and starts without a click after a restart.
@@ -32,7 +32,7 @@ export class AppWindow {
   #targetId: string | undefined;
 
   static async open(program: string, entry: WindowEntry, dataFolder: string, warn: Warn): Promise<AppWindow> {
-    const profile = profileFolder(join(dataFolder, 'window'));
+    const profile = await windowProfileFolder(dataFolder, program);
     await prepareProfile(profile, entry.address).catch((error) => warn(`The window forgets its size: ${error}`));
     return new AppWindow(program, entry, profile, warn);
   }
@@ -53,9 +53,13 @@ export class AppWindow {
       });
       browser.ended.then(() => resolve(this.#targetId !== undefined));
     });
-    this.hasCookie = browser.tell('Storage.setCookies', {
-      cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
-    });
+    // Where a policy forbids to steer browsers, one shows an empty window and never answers.
+    const late = setTimeout(() => browser.close(), ANSWERS_WITHIN_MS);
+    this.hasCookie = browser
+      .tell('Storage.setCookies', {
+        cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
+      })
+      .finally(() => clearTimeout(late));
     browser.tell('Target.setDiscoverTargets', { discover: true });
   }
 

@@ -4,12 +4,10 @@ import type { LoginWindowFailure } from '../../../src/platform/login-windows';
 import type { Outgoing } from '../../network/outgoing';
 import type { Warn } from '../../system/warnings';
 import { findBrowser } from '../find-browser';
-import { prepareProfile } from '../profile';
-import { SteeredBrowser } from '../steered-browser';
+import { prepareProfile, profileFolder } from '../profile';
+import { ANSWERS_WITHIN_MS, SteeredBrowser } from '../steered-browser';
 import { divertRequests } from './divert-requests';
 import { LoginPage } from './login-page';
-
-const OPENS_WITHIN_MS = 60_000;
 
 export interface LoginBrowser {
   readonly page: LoginPage;
@@ -31,15 +29,16 @@ export class LoginBrowsers {
     this.#profilesFolder = profilesFolder;
     this.#diversion = diversion;
     this.#warn = warn;
+    const program = findBrowser();
     // Left by a host that was killed.
-    this.#swept = this.#remove(profilesFolder);
+    this.#swept = this.#remove(program ? profileFolder(profilesFolder, program) : profilesFolder);
   }
 
   async open(): Promise<LoginBrowser> {
     const program = findBrowser();
     if (!program) throw loginWindowFailure('noBrowser', 'No Chromium, Chrome, Edge or Brave was found');
-    const { browser, close } = this.#start(program, await this.#newProfile());
-    const late = setTimeout(close, OPENS_WITHIN_MS);
+    const { browser, close } = this.#start(program, await this.#newProfile(program));
+    const late = setTimeout(close, ANSWERS_WITHIN_MS);
     try {
       if (this.#diversion) await divertRequests(browser, this.#diversion);
       return { page: await LoginPage.open(browser), ended: browser.ended, close };
@@ -55,10 +54,11 @@ export class LoginBrowsers {
     await Promise.all([...this.#closers].map((close) => close()));
   }
 
-  async #newProfile(): Promise<string> {
+  async #newProfile(program: string): Promise<string> {
     await this.#swept;
-    await mkdir(this.#profilesFolder, { recursive: true });
-    const profile = await mkdtemp(join(this.#profilesFolder, 'profile-'));
+    const folder = profileFolder(this.#profilesFolder, program);
+    await mkdir(folder, { recursive: true });
+    const profile = await mkdtemp(join(folder, 'profile-'));
     await prepareProfile(profile);
     return profile;
   }
