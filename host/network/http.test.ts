@@ -1,8 +1,11 @@
+import { execFileSync } from 'node:child_process';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
+import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo, Socket } from 'node:net';
 import { Readable } from 'node:stream';
+import tls from 'node:tls';
 import { gzipSync } from 'node:zlib';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { openTestPlatform, type TestPlatform } from '../../testing/test-platform';
 
 let server: Server;
@@ -87,6 +90,33 @@ it('sends the given headers and no others, and returns any status', async () => 
     cookie: 'x=1',
     referer: headers.Referer,
   });
+});
+
+it("takes the system's certificates to its own when a server's is refused", async () => {
+  const selfSigned = 'req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -subj /CN=localhost -keyout -';
+  const pem = execFileSync('openssl', selfSigned.split(' '), { stdio: 'pipe', encoding: 'utf8' });
+  const secure = createSecureServer({ key: pem, cert: pem }, (_request, response) => response.end('read along'));
+  await new Promise<void>((resolve) => secure.listen(0, resolve));
+  const url = `https://localhost:${(secure.address() as AddressInfo).port}/`;
+  const ask = () => Promise.allSettled(['GET', 'POST'].map((method) => test.platform.http.text({ url, method })));
+
+  onTestFinished(() => {
+    vi.restoreAllMocks();
+    secure.close();
+  });
+  // As in older versions of Node.js.
+  Object.assign(tls, { getCACertificates: undefined });
+  const refused = { status: 'rejected', reason: { kind: 'certificate' } };
+  expect(await ask()).toMatchObject([refused, refused]);
+
+  const { createSecureContext } = tls;
+  Object.assign(tls, {
+    getCACertificates: (store: string) => (store === 'system' ? [pem] : []),
+    setDefaultCACertificates: (ca: string[]) =>
+      vi.spyOn(tls, 'createSecureContext').mockImplementation((options) => createSecureContext({ ...options, ca })),
+  });
+  const answered = { status: 'fulfilled', value: { body: 'read along' } };
+  expect(await ask()).toMatchObject([answered, answered]);
 });
 
 it('unpacks answers, also as a stream', async () => {

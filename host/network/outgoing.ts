@@ -4,6 +4,7 @@ import { addAbortSignal } from 'node:stream';
 import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src/platform/http';
 import { LONGEST_WAIT_MS, startTimer } from '../../src/platform/start-timer';
 import type { RewriteUrl } from './diversion';
+import { areSystemCertificatesTrusted, trustSystemCertificates } from './system-certificates';
 
 type Headers = Readonly<Record<string, string>>;
 
@@ -70,6 +71,7 @@ export class Outgoing {
         headers: { ...request.headers },
         signal: request.signal,
       });
+      const wereTrusted = areSystemCertificatesTrusted();
       let answer: IncomingMessage | undefined;
       // Once there is an answer, whoever reads it is told why it ends.
       const end = (kind: HttpFailureKind, text: string) => (answer ?? outgoing).destroy(httpFailure(kind, text));
@@ -85,8 +87,11 @@ export class Outgoing {
       outgoing.on('error', (error: NodeJS.ErrnoException) => {
         // The server had closed the connection that was kept from an earlier request.
         const wasStale = outgoing.reusedSocket && error.code === 'ECONNRESET' && !answer;
-        if (wasStale) resolve(this.#sendOnce(request));
-        else reject(asHttpFailure(error));
+        const failure = asHttpFailure(error);
+        // The server has seen nothing of the request yet.
+        const mayTrustNow = failure.kind === 'certificate' && !wereTrusted && trustSystemCertificates();
+        if (wasStale || mayTrustNow) resolve(this.#sendOnce(request));
+        else reject(failure);
       });
       outgoing.on('response', (message) => {
         answer = addAbortSignal(request.signal, message);

@@ -19,7 +19,8 @@ export function classifyHttpError(error: HttpClientError | HttpFailure): HttpErr
   if (error.kind === 'connectTimeout' || error.kind === 'receiveTimeout') {
     return { code: 'timeout', kind: 'timeout', message: t.error.connectionTimeout };
   }
-  return { code: 'network_error', kind: 'network', message: t.error.networkError };
+  const message = error.kind === 'certificate' ? t.error.certificateFailed : t.error.networkError;
+  return { code: 'network_error', kind: 'network', message };
 }
 
 function classifyStatus(status: number): HttpErrorClass {

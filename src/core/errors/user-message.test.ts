@@ -38,7 +38,7 @@ const notFound = { status: 404, headers: {}, setCookies: [], url: '', body: '' }
 it.each([
   [new HttpClientError('status', 'GET https://a/', notFound), 'Resource not found (HTTP 404)'],
   [new HttpClientError('connectTimeout', ''), 'Connection timeout, please check your network'],
-  [Object.assign(new Error(), { failure: 'http', kind: 'certificate' }), 'Network connection failed'],
+  [Object.assign(new Error(), { failure: 'http', kind: 'certificate' }), 'Certificate verification failed'],
   [new DOMException('', 'TimeoutError'), 'Connection timeout, please check your network'],
   [new SyntaxError('Unexpected token'), 'Data format error'],
   [Object.assign(new Error('denied'), { code: 'EACCES' }), 'No permission to access'],
