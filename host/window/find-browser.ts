@@ -9,8 +9,8 @@ const COMMANDS = [
   'microsoft-edge',
   'microsoft-edge-stable',
   'brave-browser',
-  'brave',
   'vivaldi',
+  'brave',
 ];
 
 const CHROME_OF_MACOS = '/Applications/Google Chrome.app/Contents/MacOS/Google Chrome';
@@ -33,13 +33,13 @@ const WINDOWS_PROGRAMS = [
 
 /** The program file of a Chromium-family browser, or null. */
 export function findBrowser(): string | null {
-  const programs = candidates().filter(isProgram);
-  return programs.find((program) => !isLastResort(program)) ?? programs[0] ?? null;
+  // Looks no further than it must: a PATH may be long, and some of its folders slow.
+  return candidates().find((program) => isProgram(program) && !isLastResort(program)) ?? firstProgram() ?? null;
 }
 
 /** Whether earlier versions took this browser, which was the first that they found. */
 export function wasAlwaysTaken(program: string): boolean {
-  return candidates().find(isProgram) === program;
+  return firstProgram() === program;
 }
 
 /** Short, and another one for each browser of this machine. */
@@ -75,6 +75,10 @@ function beginningOf(file: string): string {
   } finally {
     if (descriptor !== undefined) closeSync(descriptor);
   }
+}
+
+function firstProgram(): string | undefined {
+  return candidates().find(isProgram);
 }
 
 function candidates(): string[] {
