@@ -32,13 +32,12 @@ const FIRST_PLACEMENT = {
 
 /** For QOR's own window. No browser can read the profile of another, but earlier versions had one for all. */
 export async function windowProfileFolder(dataFolder: string, browser: string): Promise<string> {
-  const folder = join(dataFolder, `window-${browserName(browser)}`);
-  const former = join(dataFolder, 'window');
-  if (wasAlwaysTaken(browser) && existsSync(former) && !existsSync(folder)) {
-    // At worst the window forgets its size.
-    await patientRename(former, folder).catch(() => {});
+  const folder = profileFolder(join(dataFolder, `window-${browserName(browser)}`), browser);
+  if (!existsSync(folder) && wasAlwaysTaken(browser)) {
+    // There may be none. At worst the window forgets its size.
+    await patientRename(profileFolder(join(dataFolder, 'window'), browser), folder).catch(() => {});
   }
-  return profileFolder(folder, browser);
+  return folder;
 }
 
 /**
