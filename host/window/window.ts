@@ -46,20 +46,23 @@ export class AppWindow {
     browser.on<{ targetInfo: { targetId: string; type: string } }>('Target.targetCreated', ({ targetInfo }) => {
       if (targetInfo.type === 'page') this.#targetId ??= targetInfo.targetId;
     });
+    this.hasCookie = browser.tell('Storage.setCookies', {
+      cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
+    });
     this.closed = new Promise((resolve) => {
       // The browser may live on: some systems keep one without windows, and its keys open others.
       browser.on<{ targetId: string }>('Target.targetDestroyed', ({ targetId }) => {
         if (targetId === this.#targetId) resolve(true);
       });
       browser.ended.then(() => resolve(this.#targetId !== undefined));
+      // Where a policy forbids to steer browsers, one shows an empty window and never answers.
+      const late = setTimeout(() => {
+        // First, for one that answers yet would pass for a window that the person closed.
+        resolve(false);
+        browser.close();
+      }, ANSWERS_WITHIN_MS);
+      this.hasCookie.then(() => clearTimeout(late));
     });
-    // Where a policy forbids to steer browsers, one shows an empty window and never answers.
-    const late = setTimeout(() => browser.close(), ANSWERS_WITHIN_MS);
-    this.hasCookie = browser
-      .tell('Storage.setCookies', {
-        cookies: [{ ...cookie, url: address, path: '/', httpOnly: true, sameSite: 'Strict' }],
-      })
-      .finally(() => clearTimeout(late));
     browser.tell('Target.setDiscoverTargets', { discover: true });
   }
 
