@@ -1,4 +1,4 @@
-import { accessSync } from 'node:fs';
+import { accessSync, existsSync } from 'node:fs';
 import { chmod, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +7,7 @@ import { findBrowser } from './find-browser';
 
 vi.mock(import('node:fs'), async (importOriginal) => {
   const original = await importOriginal();
-  return { ...original, accessSync: vi.fn(original.accessSync) };
+  return { ...original, accessSync: vi.fn(original.accessSync), existsSync: vi.fn(original.existsSync) };
 });
 
 let folder: string;
@@ -47,8 +47,7 @@ it.each([
   [['Google Chrome'], 'Google Chrome'],
 ])('takes on macOS, of %j, %s', (installed, taken) => {
   vi.spyOn(process, 'platform', 'get').mockReturnValue('darwin');
-  vi.mocked(accessSync).mockImplementation((path) => {
-    if (!installed.some((name) => String(path).endsWith(`/${name}`))) throw new Error('ENOENT');
-  });
+  vi.mocked(existsSync).mockImplementation((path) => installed.some((name) => String(path).endsWith(`/${name}`)));
+  vi.mocked(accessSync).mockReturnValue();
   expect(findBrowser()).toBe(`/Applications/${taken}.app/Contents/MacOS/${taken}`);
 });

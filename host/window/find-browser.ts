@@ -1,4 +1,4 @@
-import { accessSync, closeSync, constants, openSync, readSync, realpathSync } from 'node:fs';
+import { accessSync, closeSync, constants, existsSync, openSync, readSync, realpathSync } from 'node:fs';
 import { basename, delimiter, dirname, join } from 'node:path';
 
 const COMMANDS = [
@@ -92,6 +92,8 @@ function candidates(): string[] {
 }
 
 function isProgram(path: string): boolean {
+  // Most are missing, and an error for each would take several times as long.
+  if (!existsSync(path)) return false;
   try {
     accessSync(path, constants.X_OK);
     return true;
