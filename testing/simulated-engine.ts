@@ -8,12 +8,12 @@ const LOAD_MS = 50;
 
 export interface SimulatedMedium {
   readonly durationMs: number;
-  /** The load fails with these words. */
-  readonly refusal?: string;
+  /** The load fails with these words, or this status of the server. */
+  readonly refusal?: string | number;
   /** The load never ends. */
   readonly hangs?: boolean;
-  /** There it waits for data for ever, ends too early, or fails with these words. */
-  readonly breaks?: { readonly atMs: number; readonly with: 'stall' | 'end' | { readonly failure: string } };
+  /** There it waits for data for ever, ends too early, or fails as a load does. */
+  readonly breaks?: { readonly atMs: number; readonly with: 'stall' | 'end' | { readonly failure: string | number } };
 }
 
 /** Plays silently, in the time of a test's clock, what `media` says of each address. */
@@ -99,11 +99,11 @@ export class SimulatedEngine extends PlaybackEngine {
   }
 
   /** Whatever plays breaks off. */
-  fail(message: string): void {
+  fail(refusal: string | number): void {
     this.#halt();
     this.#medium = null;
     this.states.emit(idlePlayerState);
-    this.errors.emit(failure(message));
+    this.errors.emit(failure(refusal));
   }
 
   #begin(address: string, medium: SimulatedMedium): void {
@@ -156,8 +156,10 @@ export class SimulatedEngine extends PlaybackEngine {
 
 const interrupted: EngineError = { type: 'interrupted', message: 'Another load took over' };
 
-function failure(message: string): EngineError {
-  return { type: 'failed', code: 0, message };
+function failure(refusal: string | number): EngineError {
+  const failed = { type: 'failed', code: 0 } as const;
+  if (typeof refusal === 'string') return { ...failed, message: refusal };
+  return { ...failed, message: `response code: ${refusal}`, status: refusal };
 }
 
 function addressOf(source: MediaSource): string {

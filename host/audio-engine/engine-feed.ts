@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import type { MediaSource } from '../../src/platform/media';
+import type { MediaFailure, MediaSource } from '../../src/platform/media';
 import type { MediaRelay } from '../network/media/media-relay';
 
 /**
@@ -39,9 +39,8 @@ export class EngineFeed {
   }
 
   /** The relay knows why a medium did not arrive; libmpv only that it didn't. */
-  explain(url: string, linesOfLibmpv: readonly string[]): readonly string[] {
-    const failure = this.#relay.failure(keyOf(url));
-    return failure ? [failure.message] : linesOfLibmpv;
+  explain(url: string, message: string): MediaFailure {
+    return this.#relay.failure(keyOf(url)) ?? { message };
   }
 
   releaseBefore(url: string): void {

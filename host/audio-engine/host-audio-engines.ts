@@ -109,7 +109,7 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
       await this.#call('open', url);
     } catch (error) {
       const { name, message } = error as Error;
-      throw Object.assign(new Error(this.#feed.explain(url, [message]).join('\n')), { name });
+      throw Object.assign(new Error(), { name, ...this.#feed.explain(url, message) });
     }
     return { isLive: this.#feed.isLive(url) };
   }
@@ -163,7 +163,7 @@ class HostAudioEngine extends RpcTarget implements AudioEngine {
         this.#listener.send({ type: 'advanced' });
         break;
       case 'failed':
-        this.#listener.send({ type: 'failed', lines: this.#feed.explain(this.#url, event.lines) });
+        this.#listener.send({ type: 'failed', ...this.#feed.explain(this.#url, event.message) });
         break;
       default:
         this.#listener.send(event);

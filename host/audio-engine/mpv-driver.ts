@@ -229,11 +229,12 @@ export class MpvDriver {
   }
 
   #fail(entryId: number, lines: readonly string[]): void {
+    const message = lines.join('\n');
     if (this.#opening?.entryId === entryId) {
-      this.#opening.reject(new Error(lines.join('\n')));
+      this.#opening.reject(new Error(message));
       this.#opening = null;
     } else if (entryId === this.#loadedEntryId) {
-      this.#tell({ type: 'failed', lines });
+      this.#tell({ type: 'failed', message });
     } else {
       // What can't be opened can't follow either.
       this.#tell({ type: 'completed', isCompleted: true });

@@ -1,4 +1,4 @@
-import type { MediaSource } from './media';
+import type { MediaFailure, MediaSource } from './media';
 import type { Subscription } from './subscription';
 
 export interface AudioEngineDevice {
@@ -22,8 +22,8 @@ export type AudioEngineEvent =
   | { readonly type: 'volume'; readonly volume: number }
   | { readonly type: 'devices'; readonly devices: readonly AudioEngineDevice[] }
   | { readonly type: 'device'; readonly name: string }
-  /** An entry could not be opened or broke off. The lines are all that was said about it, in their order. */
-  | { readonly type: 'failed'; readonly lines: readonly string[] }
+  /** An entry could not be opened or broke off. The message may have several lines. */
+  | ({ readonly type: 'failed' } & MediaFailure)
   | { readonly type: 'outputFailed'; readonly message: string }
   /** The engine's process ended by itself. `AudioEngines` can start another. */
   | { readonly type: 'crashed'; readonly message: string };

@@ -13,10 +13,10 @@ import {
   StreamOpenFailedException,
 } from './audio-service';
 import { type AudioSession, yieldToOthers } from './audio-session';
-import { busyServerReason } from './busy-server-reason';
 import { completionReason } from './completion-reason';
 import type { PlaybackEndReason } from './playback-end-reason';
 import type { EngineError, PlaybackEngine } from './playback-engine';
+import { serverReason } from './server-reason';
 
 /** A seek to the edge of a live stream shows its effect after this long. */
 const SETTLES_WITHIN_MS = 300;
@@ -289,7 +289,7 @@ export abstract class EngineAudioService implements QorAudioService {
   }
 
   #classify(error: Extract<EngineError, { type: 'failed' }>): PlaybackEndReason {
-    return busyServerReason(error.message) ?? this.reasonOf(error);
+    return error.status === undefined ? this.reasonOf(error) : serverReason(error.status, error.message);
   }
 }
 

@@ -8,5 +8,7 @@ export type PlaybackEndReason =
   | { readonly type: 'TransportFailed'; readonly kind: TransportFailureKind; readonly raw: string }
   | { readonly type: 'OutputDeviceFailed'; readonly raw: string }
   | { readonly type: 'MediaUnopenable'; readonly raw: string }
+  /** The server refuses whoever asks, whatever for. */
+  | { readonly type: 'ServerRefused'; readonly raw: string }
   | { readonly type: 'DecoderFailed'; readonly raw: string }
   | { readonly type: 'UnclassifiedFailure'; readonly raw: string };

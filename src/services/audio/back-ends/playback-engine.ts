@@ -1,10 +1,10 @@
-import type { MediaSource } from '../../../platform/media';
+import type { MediaFailure, MediaSource } from '../../../platform/media';
 import { EventStream, ValueStream } from '../../../state/stream';
 import { idlePlayerState, type QorPlayerState } from './audio-service';
 
 export type EngineError =
-  /** The words are the engine's own. Several lines tell of the same failure. */
-  | { readonly type: 'failed'; readonly code: number; readonly message: string }
+  /** The words are the engine's own. Several lines tell of the same failure. The status is that of the media server. */
+  | ({ readonly type: 'failed'; readonly code: number } & MediaFailure)
   /** Another command came first. */
   | { readonly type: 'interrupted'; readonly message: string };
 

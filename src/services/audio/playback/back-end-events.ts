@@ -115,6 +115,7 @@ export class BackEndEvents {
         void failures.onTransportFailure(reason);
         break;
       case 'MediaUnopenable':
+      case 'ServerRefused':
       case 'DecoderFailed':
       case 'UnclassifiedFailure':
         void failures.onMediaOpenFailure(reason);

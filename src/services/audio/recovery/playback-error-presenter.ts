@@ -15,9 +15,6 @@ const log = new Logger('PlaybackErrorPresenter');
  */
 export type PlaybackTrouble = 'track' | 'line' | 'other';
 
-/** The status of a server that refuses whoever asks, whatever for. That a file is gone is told of that file. */
-const REFUSAL = /response code: 4(?!04|10)/;
-
 /** Judges the failures of playback for everybody who handles them, and words them. */
 export const PlaybackErrorPresenter = {
   /** Whether another try may succeed. A time-out has used up its time already. */
@@ -36,12 +33,12 @@ export const PlaybackErrorPresenter = {
     if (error instanceof SourceApiException) return error.concernsTrack ? 'track' : 'other';
     const isBroken =
       error instanceof StreamOpenFailedException && ['MediaUnopenable', 'DecoderFailed'].includes(error.reason.type);
-    return isBroken ? this.troubleOfMedium(error.reason) : 'other';
+    return isBroken ? 'track' : 'other';
   },
 
   /** Of a medium that played, and broke off at the same place again with a fresh stream. */
-  troubleOfMedium(reason: PlaybackEndReason): PlaybackTrouble {
-    return 'raw' in reason && REFUSAL.test(reason.raw) ? 'other' : 'track';
+  troubleOfMedium({ type }: PlaybackEndReason): PlaybackTrouble {
+    return type === 'ServerRefused' ? 'other' : 'track';
   },
 
   /** Whether nobody gets the track, so that the queue should go on without it even if it was pressed. */

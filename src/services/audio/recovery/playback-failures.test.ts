@@ -19,10 +19,10 @@ const unavailable = new YouTubeApiException('unavailable', 'gone');
 const isPrivate = new YouTubeApiException('private_or_inaccessible', 'private');
 const rateLimited = new YouTubeApiException('rate_limited', 'slow down');
 const overload = new BilibiliApiException(-502, 'HTTP 502');
-const notFound = 'response code: 404';
+const notFound = 404;
 const reset = { failure: 'socket closed' };
-const forbidden = { failure: 'response code: 403' };
-const overloaded = { failure: 'response code: 503' };
+const forbidden = { failure: 403 };
+const overloaded = { failure: 503 };
 const undecodable = { failure: 'decoding failed' };
 
 it.each<[trouble: string, options: TestPlayerOptions, played: string, toasts: string[]]>([
@@ -195,7 +195,7 @@ it.each<[trouble: string, befall: Pick<TestPlayerOptions, 'resolve' | 'media'>]>
   ['a service that answers HTTP 502', failing(overload)],
   ['a path that the service has given up', failing(new NeteaseApiException(-404, 'HTTP 404'))],
   ['a fault of QOR', failing(new Error('?'))],
-  ['servers that refuse every address', { media: () => ({ refusal: 'response code: 403' }) }],
+  ['servers that refuse every address', { media: () => ({ refusal: 403 }) }],
 ])('keeps the song and its place through %s', async (_, { resolve, media }) => {
   const begins: readonly ((player: TestPlayer) => Promise<void>)[] = [
     (player) => player.playAll('abcd'),

@@ -17,7 +17,6 @@ it.each([
   ['Failed to recognize file format.', 'MediaUnopenable', undefined],
   ['timeout', 'TransportFailed', 'timeout'],
   ['socket: The connection failed (ENOTFOUND)', 'TransportFailed', 'dns'],
-  ['response code: 403', 'MediaUnopenable', undefined],
   ['Could not decode this packet', 'DecoderFailed', undefined],
   ['Something else', 'UnclassifiedFailure', undefined],
 ])('calls "%s" %s %s', (message, type, kind) => {

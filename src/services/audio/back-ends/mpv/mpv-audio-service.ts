@@ -78,9 +78,7 @@ export function classifyMpvMessage(message: string): PlaybackEndReason {
   if (/^tcp:|ffurl_read|connection|socket|timed out|timeout|unreachable/.test(text)) {
     return { type: 'TransportFailed', kind: transportKind(text), raw };
   }
-  if (
-    /failed to open|cannot open|could not open|no such file|failed to recognize|unrecognized|code: 4[01]/.test(text)
-  ) {
+  if (/failed to open|cannot open|could not open|no such file|failed to recognize|unrecognized/.test(text)) {
     return { type: 'MediaUnopenable', raw };
   }
   if (/decoder|could not decode/.test(text)) return { type: 'DecoderFailed', raw };

@@ -17,7 +17,7 @@ it('stays idle when a stop passes the answer that the medium is open', async () 
 });
 
 it.each<AudioEngineEvent>([
-  { type: 'failed', lines: ['[ao] gone'] },
+  { type: 'failed', message: '[ao] gone' },
   { type: 'crashed', message: 'socket closed' },
 ])('keeps the place where its medium broke off: %o', async (end) => {
   const host: Partial<AudioEngine> = { open: async () => ({ isLive: false }) };

@@ -88,10 +88,10 @@ beforeEach(async () => {
 });
 
 it.each<[string, string | undefined, string?]>([
-  ['response code: 404', 'MediaUnopenable'],
+  ['file not found', 'MediaUnopenable'],
   ['audiotrack write timeout', 'OutputDeviceFailed'],
   ['timeout', 'TransportFailed', 'timeout'],
-  ['Source error, response code: 403', 'TransportFailed', 'reset'],
+  ['unexpected end of stream', 'TransportFailed', 'reset'],
   ['decoding failed', 'DecoderFailed'],
   ['', 'UnclassifiedFailure'],
 ])('calls "%s" %s %s', (message, type, kind) => {
@@ -101,11 +101,14 @@ it.each<[string, string | undefined, string?]>([
 });
 
 it.each([
-  ['response code: 503', 'TransportFailed'],
-  ['response code: 429', 'TransportFailed'],
-  ['response code: 451', 'UnclassifiedFailure'],
-])('waits only for a server that may answer later: "%s" is %s', (message, type) => {
-  engine.errors.emit({ type: 'failed', code: 4, message });
+  [503, 'TransportFailed'],
+  [429, 'TransportFailed'],
+  [404, 'MediaUnopenable'],
+  [410, 'MediaUnopenable'],
+  [403, 'ServerRefused'],
+  [451, 'ServerRefused'],
+])('goes by the status of the media server, whatever the words: %i is %s', (status, type) => {
+  engine.errors.emit({ type: 'failed', code: 4, message: 'timeout', status });
   expect(ends).toMatchObject([{ type }]);
 });
 

@@ -34,7 +34,7 @@ export class NativePlayerAudioService extends EngineAudioService {
     if (/source error|unable to connect|socket|timeout|unexpected end of stream/.test(text)) {
       return { type: 'TransportFailed', kind: text.includes('timeout') ? 'timeout' : 'reset', raw };
     }
-    if (/response code: 4[01]|unrecognized input format|none of the available extractors|file not found/.test(text)) {
+    if (/unrecognized input format|none of the available extractors|file not found/.test(text)) {
       return { type: 'MediaUnopenable', raw };
     }
     if (/decoder|decoding/.test(text)) return { type: 'DecoderFailed', raw };

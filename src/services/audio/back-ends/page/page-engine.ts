@@ -268,7 +268,7 @@ export class PageEngine extends PlaybackEngine {
     this.#waitsSinceMs = null;
     const failure = await this.#media.failure(deck.key);
     if (failure && deck === this.#deck && this.state.processingState === 'buffering') {
-      this.#breakOff({ type: 'failed', code: 0, message: failure.message });
+      this.#breakOff({ type: 'failed', code: 0, ...failure });
     }
   }
 
@@ -360,9 +360,8 @@ export class PageEngine extends PlaybackEngine {
     const code = element.error?.code ?? 0;
     // A stream that was fine so far has been cut off.
     const isCutOff = code === MediaError.MEDIA_ERR_DECODE && 'url' in source && element.currentTime > 0;
-    const failure = await this.#media.failure(key);
-    const message = failure?.message ?? (isCutOff ? 'unexpected end of stream' : elementErrors[code]);
-    return { type: 'failed', code, message: message ?? '' };
+    const message = isCutOff ? 'unexpected end of stream' : (elementErrors[code] ?? '');
+    return { type: 'failed', code, ...((await this.#media.failure(key)) ?? { message }) };
   }
 
   #clear(): void {
