@@ -5,16 +5,23 @@ import { hlsAudioBitrates } from './youtube-config';
 /** The streams of an HLS playlist that names others. Its addresses hold the itag as a part of their path. */
 export function readHlsPlaylist(playlist: string, expiresInMs: number): HlsStreamInfo[] {
   const lines = playlist.split(/\r?\n/);
+  const isDubbed = lines.some((line) => isOriginalVoice(readAttributes(line)));
   return lines.flatMap((line, index) => {
     const attributes = readAttributes(line);
     if (line.startsWith('#EXT-X-MEDIA:') && attributes.TYPE === 'AUDIO') {
-      return audioStream(attributes.URI ?? '', expiresInMs);
+      // Dubbed voices come in the same formats, and may stand first.
+      return isDubbed && !isOriginalVoice(attributes) ? [] : audioStream(attributes.URI ?? '', expiresInMs);
     }
     return line.startsWith('#EXT-X-STREAM-INF:') ? videoStream(lines[index + 1] ?? '', attributes, expiresInMs) : [];
   });
 }
 
 type Attributes = Readonly<Record<string, string | undefined>>;
+
+/** Such as "English original". Where a video was not dubbed, no name says so. */
+function isOriginalVoice({ TYPE, NAME = '' }: Attributes): boolean {
+  return TYPE === 'AUDIO' && /original$/i.test(NAME);
+}
 
 function audioStream(url: string, expiresInMs: number): HlsStreamInfo[] {
   const itag = itagOf(url);

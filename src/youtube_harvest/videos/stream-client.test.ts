@@ -63,6 +63,20 @@ it('plays a broadcast as HLS, for its other addresses give only the latest secon
   expect([itags(manifest.audioOnly), itags(manifest.hls)]).toEqual([[], [91]]);
 });
 
+it.each([
+  ['the original voice, though a dubbed one comes first', ['Deutsch', 'English original'], 1],
+  ['the first voice where none is said to be the original', ['Deutsch', 'English'], 0],
+])('takes from an HLS playlist %s', async (_, names, expected) => {
+  const urls = names.map((_name, index) => `https://host/itag/234/voice/${index}/index.m3u8`);
+  const lines = names.map((name, index) => `#EXT-X-MEDIA:URI="${urls[index]}",TYPE=AUDIO,NAME="${name}"`);
+  const hlsManifestUrl = 'https://host/variants.m3u8';
+  const { videos } = scriptedHarvest(({ url }) =>
+    url === hlsManifestUrl ? ['#EXTM3U', ...lines].join('\n') : { ...playable, streamingData: { hlsManifestUrl } },
+  );
+  const manifest = await videos.streams.getManifest('qor-song-02', [YoutubeApiClient.visionOs]);
+  expect(manifest.hls.map(({ url }) => url)).toEqual([urls[expected]]);
+});
+
 it('makes no request after it was closed', async () => {
   const harvest = new YoutubeHarvest(test.platform.http);
   harvest.close();
