@@ -90,6 +90,7 @@ export const youtubeRoutes: readonly Route[] = [
   })),
   { method: 'GET', host: 'www.youtube.com', path: '/watch', answer: watchPage },
   { method: 'GET', host: 'www.youtube.com', path: '/sw.js', answer: serviceWorker },
+  { method: 'GET', host: 'www.youtube.com', path: '/sw.js_data', answer: serviceWorkerData },
   ...youtubeStreamRoutes,
 ];
 
@@ -272,13 +273,25 @@ function comments(video: Video | undefined): object {
   return { frameworkUpdates: { entityBatchUpdate: { mutations } } };
 }
 
-/** The script names the present version of the site's client for browsers. */
+/** Of the site's client for browsers. */
+const PRESENT_VERSION = '2.20261218.05.00';
+
+/** The script names the present version. */
 function serviceWorker(): StandInResponse {
-  const settings = { INNERTUBE_API_VERSION: 'v1', INNERTUBE_CONTEXT_CLIENT_VERSION: '2.20261218.05.00' };
+  const settings = { INNERTUBE_API_VERSION: 'v1', INNERTUBE_CONTEXT_CLIENT_VERSION: PRESENT_VERSION };
   return {
     headers: { 'content-type': 'text/javascript; charset=utf-8' },
     body: `(function(){'use strict';var cfg=${JSON.stringify(settings)};})();`,
   };
+}
+
+/** What the script asks for. Its texts are known by their places alone. */
+function serviceWorkerData({ headers }: StandInRequest): StandInResponse {
+  if (headers.referer !== 'https://www.youtube.com/sw.js') return { status: 403 };
+  const visitor = ['en', null, 'US', '203.0.113.7', ...Array(7).fill(null), '', '', 'CgtpbnZlbnRlZA%3D%3D'];
+  const client = [headers['user-agent'], 'x', PRESENT_VERSION, 'Windows', '10.0'];
+  const data = [['x', null, [[[...visitor, ...client]], 'key']]];
+  return { headers: { 'content-type': 'application/json; charset=utf-8' }, body: `)]}'\n${JSON.stringify(data)}` };
 }
 
 function watchPage(request: StandInRequest): StandInResponse {

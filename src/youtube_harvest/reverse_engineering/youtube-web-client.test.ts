@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../../testing/manual-clock';
-import type { Http } from '../../platform/http';
+import type { Http, HttpRequest } from '../../platform/http';
 import { YoutubeApiClient } from './youtube-config';
 import { YoutubeWebClient } from './youtube-web-client';
 
@@ -9,12 +9,12 @@ const HOUR_MS = 3_600_000;
 /** What the host fails with when a server is silent. */
 const silence = Object.assign(new Error('No answer'), { failure: 'http', kind: 'receiveTimeout' });
 
-function open(answer: () => string) {
+function open(answer: (request: HttpRequest) => string | Promise<string>) {
   const clock = new ManualClock();
   let questions = 0;
-  const text = async () => {
+  const text = async (request: HttpRequest) => {
     questions += 1;
-    return { status: 200, body: answer() };
+    return { status: 200, body: await answer(request) };
   };
   const client = new YoutubeWebClient({ text } as unknown as Http, clock);
   return { client, clock, questions: () => questions };
@@ -30,19 +30,19 @@ it.each([
 });
 
 it('asks once a day, and again at the next list when it heard nothing', async () => {
-  const answers = ['', '"INNERTUBE_CLIENT_VERSION":"2.1.1"', '"INNERTUBE_CLIENT_VERSION":"2.1.2"'];
+  const answers = ['', '', '"INNERTUBE_CLIENT_VERSION":"2.1.1"', '"INNERTUBE_CLIENT_VERSION":"2.1.2"'];
   const { client, clock, questions } = open(() => answers.shift() ?? '');
   await client.update();
   expect(client.current).toBe(YoutubeApiClient.web);
   await Promise.all([client.update(), client.update()]);
   await clock.advance(23 * HOUR_MS);
   await client.update();
-  expect([client.current.version, questions()]).toEqual(['2.1.1', 2]);
+  expect([client.current.version, questions()]).toEqual(['2.1.1', 3]);
   await clock.advance(HOUR_MS);
   await client.update();
   await clock.advance(24 * HOUR_MS);
   await client.update();
-  expect([client.current.version, questions()]).toEqual(['2.1.2', 4]);
+  expect([client.current.version, questions()]).toEqual(['2.1.2', 6]);
 });
 
 it('lets only one list in ten minutes wait for a site that is silent', async () => {
@@ -55,4 +55,18 @@ it('lets only one list in ten minutes wait for a site that is silent', async () 
   await clock.advance(HOUR_MS / 6);
   await client.update();
   expect(questions()).toBe(2);
+});
+
+it('lets a list wait no longer where two answers are needed', async () => {
+  const timeouts: unknown[] = [];
+  const { client, clock } = open(async ({ connectTimeoutMs, receiveTimeoutMs }) => {
+    timeouts.push([connectTimeoutMs, receiveTimeoutMs]);
+    await clock.advance(3000);
+    return '';
+  });
+  await client.update();
+  expect(timeouts).toEqual([
+    [5000, 5000],
+    [2000, 2000],
+  ]);
 });

@@ -14,6 +14,9 @@ const PAUSE_AFTER_SILENCE_MS = 600_000;
 /** In a script of the site that is much smaller than its pages, which name the version too. */
 const VERSION_SCRIPT = '/sw.js';
 const VERSION = /INNERTUBE_(?:CONTEXT_)?CLIENT_VERSION["'\\:\s]+(\d[\d.]+\d)/;
+/** What that script asks for. For some visitors only this names the version, among other texts without names. */
+const VERSION_DATA = '/sw.js_data';
+const VERSION_IN_DATA = /"(\d+\.20\d{6}\.[\d.]*\d)"/;
 
 /**
  * The site's client for desktop browsers, in the version that the site has today. Some months after a version came out,
@@ -47,15 +50,28 @@ export class YoutubeWebClient {
   }
 
   async #ask(): Promise<void> {
+    const startMs = this.#clock.elapsedMs();
     try {
       const { body } = await this.#http.get(YOUTUBE_ORIGIN + VERSION_SCRIPT, { headers: { Cookie: CONSENT_COOKIE } });
-      const version = VERSION.exec(body)?.[1];
-      if (!version) throw new Error(`${VERSION_SCRIPT} names no version`);
+      const version = VERSION.exec(body)?.[1] ?? (await this.#askForData(startMs + TIMEOUT_MS));
       this.#current = { ...YoutubeApiClient.web, version };
     } catch (error) {
       log.warning(`The version of YouTube's client is not known: ${error}`);
       const isSilent = isHttpError(error) && classifyHttpError(error).kind === 'timeout';
       this.#asksAgainAtMs = this.#clock.elapsedMs() + (isSilent ? PAUSE_AFTER_SILENCE_MS : 0);
     }
+  }
+
+  /** Lists wait no longer for both answers than for one. */
+  async #askForData(untilMs: number): Promise<string> {
+    const leftMs = Math.max(1, untilMs - this.#clock.elapsedMs());
+    const { body } = await this.#http.get(YOUTUBE_ORIGIN + VERSION_DATA, {
+      headers: { Cookie: CONSENT_COOKIE, Referer: YOUTUBE_ORIGIN + VERSION_SCRIPT },
+      connectTimeoutMs: leftMs,
+      receiveTimeoutMs: leftMs,
+    });
+    const version = VERSION_IN_DATA.exec(body)?.[1];
+    if (!version) throw new Error(`Neither ${VERSION_SCRIPT} nor ${VERSION_DATA} names a version`);
+    return version;
   }
 }

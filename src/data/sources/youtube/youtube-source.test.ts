@@ -198,6 +198,11 @@ it('ends a playlist at a page that leads to itself, and does not take it for who
 
 it.each([
   ['in the present version of its client', {}, true],
+  [
+    'in the version that only the data of its script names',
+    { '/sw.js': { status: 200, body: '(function(){})();' } },
+    true,
+  ],
   ['in an old one, while the present one is not known', { '/sw.js': 503 }, false],
 ])('reads a playlist of many pages %s', async (_, fail, isWhole) => {
   Object.assign(standIn.control, { oldestYoutubeVersion: '2.20261201', fail });
