@@ -5,6 +5,7 @@ import { goTo } from './tools/steps/go-to';
 import { untilStill } from './tools/steps/until-still';
 
 it('finds a song, plays it, puts the queue in order and goes on the next day', async ({ qor }) => {
+  qor.standIn.control.youtubeMindsUserAgents = true;
   // High enough for all results: a list draws only what is in sight.
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');

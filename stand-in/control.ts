@@ -62,6 +62,8 @@ export interface StandInControl {
   youtubeRefusal: { readonly answer: YoutubeRefusal; times?: number } | null;
   /** Where the requests come from. YouTube's streams are only for the address that has asked for them. */
   listenerAddress: string;
+  /** YouTube refuses streams, as it does at times, to another User-Agent than that of whoever got the address. */
+  youtubeMindsUserAgents: boolean;
   /** The search that QQ Music leaves to those who are not logged in. In most places, the one by names has ended. */
   qqMusicSearch: 'byLyrics' | 'byNames' | 'none';
   /** Nothing answers, as if there were no network. */
@@ -92,6 +94,7 @@ export function defaultControl(): StandInControl {
     oldestYoutubeVersion: '2.20260601',
     youtubeRefusal: null,
     listenerAddress: '203.0.113.7',
+    youtubeMindsUserAgents: false,
     qqMusicSearch: 'byLyrics',
     isOffline: false,
   };

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { answerWithAudio } from '../music/audio';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 import { throttled } from './youtube-throttle';
@@ -51,6 +52,7 @@ export function streamingData({ id, song }: Video, client: string, request: Stan
   if (!streams) return undefined;
   const expire = Math.floor(Date.now() / 1000) + LIFETIME_SECONDS;
   const { plain, enciphered, withheld = [] } = streams;
+  const sig = signatureFor(request);
   const entries = [...withheld, ...enciphered, ...plain].flatMap((itag) => {
     const format = formats[itag];
     if (!format) return [];
@@ -62,6 +64,7 @@ export function streamingData({ id, song }: Video, client: string, request: Stan
       itag: `${itag}`,
       c: client,
       mime: format.mimeType,
+      sig,
     });
     const url = `https://rr1---sn-qor.googlevideo.com/videoplayback?${query}`;
     return {
@@ -83,7 +86,9 @@ export function streamingData({ id, song }: Video, client: string, request: Stan
     expiresInSeconds: `${LIFETIME_SECONDS}`,
     formats: entries.filter(({ itag }) => itag === 18),
     adaptiveFormats: entries.filter(({ itag }) => itag !== 18),
-    ...(hasHls && { hlsManifestUrl: `${HLS_BASE}/hls_variant/expire/${expire}/id/${id}${riddle}/file/index.m3u8` }),
+    ...(hasHls && {
+      hlsManifestUrl: `${HLS_BASE}/hls_variant/expire/${expire}/id/${id}/sig/${sig}${riddle}/file/index.m3u8`,
+    }),
   };
 }
 
@@ -97,7 +102,9 @@ export const youtubeStreamRoutes: readonly Route[] = [
   { method: 'GET', host: '*.googlevideo.com', path: '/videoplayback/*', answer: sendHlsSegment },
 ];
 
-function hlsVariants({ path }: StandInRequest): StandInResponse {
+function hlsVariants(request: StandInRequest): StandInResponse {
+  const { path } = request;
+  if (isForOtherClient(request)) return { status: 403 };
   const playlist = (itag: number) =>
     `${HLS_BASE}/hls_playlist${path.replace(/.*hls_variant(.*)\/file.*/, '$1')}/itag/${itag}/playlist/index.m3u8`;
   const lines = [
@@ -115,10 +122,11 @@ function hlsVariants({ path }: StandInRequest): StandInResponse {
   return { headers: hlsType, body: `${lines.join('\n')}\n` };
 }
 
-function hlsPlaylist({ path }: StandInRequest): StandInResponse {
+function hlsPlaylist(request: StandInRequest): StandInResponse {
+  const { path } = request;
   const video = findVideo(/\/id\/([^/]+)/.exec(path)?.[1]);
   if (!video) return { status: 404 };
-  if (path.includes('/n/unsolved/')) return { status: 403 };
+  if (path.includes('/n/unsolved/') || isForOtherClient(request)) return { status: 403 };
   const seconds = video.song.durationMs / 1000;
   const lines = [
     '#EXTM3U',
@@ -126,7 +134,7 @@ function hlsPlaylist({ path }: StandInRequest): StandInResponse {
     '#EXT-X-PLAYLIST-TYPE:VOD',
     `#EXT-X-TARGETDURATION:${Math.ceil(seconds)}`,
     `#EXTINF:${seconds},`,
-    `https://rr1---sn-qor.googlevideo.com/videoplayback/id/${video.id}/file/seg.ts`,
+    `https://rr1---sn-qor.googlevideo.com/videoplayback/id/${video.id}/sig/${signatureOf(request)}/file/seg.ts`,
     '#EXT-X-ENDLIST',
   ];
   return { headers: hlsType, body: `${lines.join('\n')}\n` };
@@ -134,12 +142,27 @@ function hlsPlaylist({ path }: StandInRequest): StandInResponse {
 
 function sendHlsSegment(request: StandInRequest): StandInResponse | Promise<StandInResponse> {
   const video = findVideo(/\/id\/([^/]+)/.exec(request.path)?.[1]);
-  return video ? answerWithAudio(request, video.song, 'ts') : { status: 404 };
+  if (!video) return { status: 404 };
+  return isForOtherClient(request) ? { status: 403 } : answerWithAudio(request, video.song, 'ts');
+}
+
+/** Stands in every address that the asking client gets. */
+function signatureFor({ headers }: StandInRequest): string {
+  return createHash('sha1').update(`${headers['user-agent']}`).digest('hex');
+}
+
+function signatureOf({ path, query }: StandInRequest): string | undefined {
+  return query.get('sig') ?? /\/sig\/([^/]+)/.exec(path)?.[1];
+}
+
+function isForOtherClient(request: StandInRequest): boolean {
+  return request.control.youtubeMindsUserAgents && signatureOf(request) !== signatureFor(request);
 }
 
 /** IOS wants a token that only the real application has. The addresses of ANDROID_VR pass a check and fail in use. */
-function isRefused({ method, query, control }: StandInRequest): boolean {
-  const isForOther = query.get('ip') !== control.listenerAddress;
+function isRefused(request: StandInRequest): boolean {
+  const { method, query, control } = request;
+  const isForOther = query.get('ip') !== control.listenerAddress || isForOtherClient(request);
   return isForOther || query.get('c') === 'IOS' || (query.get('c') === 'ANDROID_VR' && method !== 'HEAD');
 }
 

@@ -43,6 +43,8 @@ export interface AudioStreamResult {
   readonly codec?: string | null;
   readonly streamType: StreamType;
   readonly expiryMs: number;
+  /** As whom the address is to be asked, where the service gave it to a client of its own. */
+  readonly userAgent?: string;
   /** The part that was resolved, where the request named none. */
   readonly cid?: number | null;
 }

@@ -59,8 +59,8 @@ export const SourceHttpPolicy = {
     });
   },
 
-  mediaHeaders(source: SourceId): Record<string, string> {
-    return { ...siteHeaders[source], 'User-Agent': MEDIA_BROWSER };
+  mediaHeaders(source: SourceId, userAgent = MEDIA_BROWSER): Record<string, string> {
+    return { ...siteHeaders[source], 'User-Agent': userAgent };
   },
 
   imageHeaders(source: SourceId, { includeUserAgent = true } = {}): Record<string, string> {

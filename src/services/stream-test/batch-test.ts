@@ -52,7 +52,7 @@ async function tryPlayback(test: StreamTest, row: StreamRow, headerMode: HeaderM
   test.change({ headerMode });
   try {
     await player.stop(300);
-    await player.open(row.url, headerModes[headerMode]);
+    await player.open(row.url, headerModes[headerMode](row));
     const outcome = await player.outcome();
     const failure = outcome.type === 'failed' ? outcome.error : 'timeout';
     const finding = note(outcome.type === 'plays' ? null : failure);

@@ -1,6 +1,6 @@
 import { audioOnlyRow } from './stream-rows';
 import type { StreamTest } from './stream-test';
-import { type ClientCombination, clientCombinationNames } from './test-choices';
+import { type ClientCombination, clientCombinationNames, headerModes } from './test-choices';
 import { verdictOf } from './url-check';
 
 const BANNER_COLUMNS = 46;
@@ -40,9 +40,10 @@ async function tryClients(test: StreamTest, id: string, name: ClientCombination)
       test.log('  无 audio-only 流');
       return '❌ 无 audio-only 流';
     }
-    const { url, codec, container, client } = audioOnlyRow(audioOnly[0]);
+    const row = audioOnlyRow(audioOnly[0]);
+    const { codec, container, client } = row;
     test.log(`  找到 ${audioOnly.length} 个 audio-only 流`, `  测试: ${codec}/${container} [c=${client}]`);
-    const check = await test.verifyUrlAccess(url);
+    const check = await test.verifyUrlAccess(row.url, headerModes.browser(row));
     test.log(
       check.accessible ? `  ✅ HTTP 可访问! Content-Type: ${check.contentType ?? null}` : `  ${verdictOf(check)}`,
     );
@@ -59,7 +60,7 @@ async function play(test: StreamTest, id: string, name: ClientCombination): Prom
   if (!stream) return;
   test.log(`播放: ${stream.audioCodec}/${stream.container}`, `URL: ${stream.url.slice(0, 100)}...`);
   await player.stop(200);
-  await player.open(stream.url, {});
+  await player.open(stream.url, headerModes.browser(stream));
   const outcome = await player.outcome();
   if (outcome.type === 'failed') test.log(`❌ ${engineName} 播放失败: ${outcome.error}`);
   if (outcome.type !== 'plays') return;

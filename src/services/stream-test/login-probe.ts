@@ -109,16 +109,17 @@ async function probeStream({ test, id, login }: Probe, source: AudioStreamSource
 }
 
 /** Of the login, only the cookies go to the stream's server. */
-async function probeRanges({ test, login }: Probe, { url }: StreamRow): Promise<void> {
+async function probeRanges({ test, login }: Probe, row: StreamRow): Promise<void> {
   const cookie = Object.entries(login).find(([name]) => name.toLowerCase() === 'cookie')?.[1];
+  const appMedia = headerModes.browser(row);
   const headerSets = {
     none: {},
-    'app media': headerModes.browser,
-    'app media + Cookie': { ...headerModes.browser, ...(cookie && { Cookie: cookie }) },
+    'app media': appMedia,
+    'app media + Cookie': { ...appMedia, ...(cookie && { Cookie: cookie }) },
   };
   test.log('', '--- 3. HTTP range probe ---');
   for (const [name, headers] of Object.entries(headerSets)) {
-    const check = await test.verifyUrlAccess(url, headers);
+    const check = await test.verifyUrlAccess(row.url, headers);
     const range = check.rangeStatus ?? check.rangeError ?? '-';
     // In brackets, or the log would take what follows "Cookie:" for a cookie.
     test.log(`[${name}]: ${verdictOf(check)} range=${range} bytes=${check.bytesReceived ?? 0}`);

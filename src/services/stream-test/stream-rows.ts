@@ -17,6 +17,8 @@ export interface StreamRow {
   readonly container: string | null;
   /** For which client the address was made. */
   readonly client: string;
+  /** Of the client that was given it. */
+  readonly userAgent: string | undefined;
   readonly label: string;
   readonly detail: string;
 }
@@ -69,12 +71,16 @@ export function hlsRow(stream: HlsStreamInfo): FoundStream {
 }
 
 /** Adds what the rows of all types say. */
-function rowOf({ url, bitrate }: StreamInfo, own: Omit<FoundStream, 'url' | 'bitrate' | 'client'>): FoundStream {
+function rowOf(
+  { url, bitrate, userAgent }: StreamInfo,
+  own: Omit<FoundStream, 'url' | 'bitrate' | 'client' | 'userAgent'>,
+): FoundStream {
   const client = detectClientFromUrl(url);
   return {
     ...own,
     url,
     client,
+    userAgent,
     bitrate: bitrate.bitsPerSecond,
     label: `[${client}] ${own.label} (${formatBitrate(bitrate.bitsPerSecond)})`,
     detail: `${own.detail}, client=${client}`,
@@ -84,7 +90,7 @@ function rowOf({ url, bitrate }: StreamInfo, own: Omit<FoundStream, 'url' | 'bit
 
 /** Of the stream that playback would choose. */
 export function chosenStreamRow(result: AudioStreamResult): StreamRow {
-  const { url, streamType: type, container = null } = result;
+  const { url, userAgent, streamType: type, container = null } = result;
   const codec = result.codec ?? (type === 'hls' ? 'HLS' : 'unknown');
   const bitrate = result.bitrate ?? 0;
   return {
@@ -94,6 +100,7 @@ export function chosenStreamRow(result: AudioStreamResult): StreamRow {
     bitrate,
     container,
     client: detectClientFromUrl(url),
+    userAgent,
     label: `[auth] ${type} ${codec} ${container} (${formatBitrate(bitrate)})`,
     detail: `type=${type}, codec=${codec}, container=${container}, bitrate=${bitrate}, flags=${describeYoutubeUrlFlags(url)}`,
   };

@@ -97,7 +97,8 @@ it('makes no sound once it is closed, though its batch goes on', async () => {
 });
 
 it('scans all clients and plays from the first that works, showing no signed address', async () => {
-  const { test, sound, finish, log } = await open();
+  const { test, sound, standIn, finish, log } = await open();
+  standIn.control.youtubeMindsUserAgents = true;
   await finish(scanAllClients(test, VIDEO));
   const results = test.state.status?.split('\n').slice(1);
   expect(results).toHaveLength(9);
@@ -113,6 +114,7 @@ it('probes with the login, which it neither shows nor, but for its cookies, send
   expect(test.state).toMatchObject({ isLoading: false, status: '未找到 YouTube 登录状态' });
 
   await youtube.loginWithCookies({ ...YOUTUBE_COOKIES, SAPISID: 'very-secret' });
+  standIn.control.youtubeMindsUserAgents = true;
   await probe();
   expect(test.state).toMatchObject({ headerMode: 'browser', status: expect.stringContaining('✅ 播放成功!') });
   expect(log()).toMatch(/Cookie\(\d+\).*✅ Detail OK.*\[app media \+ Cookie\]: ✅ HTTP 200 range=206 bytes=1024/s);

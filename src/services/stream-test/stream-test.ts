@@ -114,10 +114,10 @@ export class StreamTest {
     this.change({ isLoading: false });
   }
 
-  async verifyStream({ url, label }: StreamRow): Promise<void> {
-    this.log('', RULE, `验证 URL 可访问性: ${label}`, RULE);
+  async verifyStream(row: StreamRow): Promise<void> {
+    this.log('', RULE, `验证 URL 可访问性: ${row.label}`, RULE);
     for (const mode of headerModeNames) {
-      const check = await this.verifyUrlAccess(url, headerModes[mode]);
+      const check = await this.verifyUrlAccess(row.url, headerModes[mode](row));
       this.log(`Headers=${mode}: ${check.accessible ? '✅' : '❌'}`);
       this.log(`  HTTP ${check.statusCode ?? null} | ${check.contentType ?? null}`);
       if (check.contentLength) this.log(`  Content-Length: ${check.contentLength}`);
@@ -130,7 +130,7 @@ export class StreamTest {
 
   async playStream(row: StreamRow): Promise<void> {
     const { headerMode } = this.state;
-    const names = Object.keys(headerModes[headerMode]);
+    const names = Object.keys(headerModes[headerMode](row));
     this.change({ isLoading: true, currentStream: row });
     this.log('', RULE, `播放: ${row.label}`, `平台: ${this.#platform.systemName}`);
     this.log(`Headers模式: ${headerMode}`, `流client: ${row.client}`);
@@ -166,10 +166,11 @@ export class StreamTest {
   }
 
   /** Answers the verdict. */
-  async #tryPlaying({ url, type, codec, container, bitrate }: StreamRow, mode: HeaderMode): Promise<string> {
+  async #tryPlaying(row: StreamRow, mode: HeaderMode): Promise<string> {
+    const { type, codec, container, bitrate } = row;
     await this.player.stop(200);
     this.log('player.open()...');
-    await this.player.open(url, headerModes[mode]);
+    await this.player.open(row.url, headerModes[mode](row));
     this.log('player.open() 完成');
     const outcome = await this.player.outcome();
     if (outcome.type === 'failed') throw Object.assign(new Error(outcome.error), { name: 'Exception' });

@@ -1,6 +1,7 @@
 import type { RequestHeaders } from '../../data/sources/capabilities';
 import { SourceHttpPolicy } from '../../data/sources/source-http-policy';
 import { YoutubeApiClient } from '../../youtube_harvest/reverse_engineering/youtube-config';
+import type { StreamRow } from './stream-rows';
 
 const { android, androidVr, ios, mediaConnect, mweb, tv, visionOs, webSafari } = YoutubeApiClient;
 
@@ -19,11 +20,12 @@ export const clientCombinations = {
 
 /** What is sent with the request for a stream. */
 export const headerModes = {
-  none: {},
-  browser: SourceHttpPolicy.mediaHeaders('youtube'),
-  android: { 'User-Agent': 'com.google.android.youtube/19.09.37 (Linux; U; Android 14) gzip' },
-  ios: { 'User-Agent': 'com.google.ios.youtube/19.09.3 (iPhone; CPU iPhone OS 17_2 like Mac OS X)' },
-} as const satisfies Record<string, RequestHeaders>;
+  none: () => ({}),
+  /** As playback does. */
+  browser: ({ userAgent }) => SourceHttpPolicy.mediaHeaders('youtube', userAgent),
+  android: () => ({ 'User-Agent': 'com.google.android.youtube/19.09.37 (Linux; U; Android 14) gzip' }),
+  ios: () => ({ 'User-Agent': 'com.google.ios.youtube/19.09.3 (iPhone; CPU iPhone OS 17_2 like Mac OS X)' }),
+} as const satisfies Record<string, (stream: Pick<StreamRow, 'userAgent'>) => RequestHeaders>;
 
 export type ClientCombination = keyof typeof clientCombinations;
 export type HeaderMode = keyof typeof headerModes;

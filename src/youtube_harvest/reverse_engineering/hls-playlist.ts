@@ -1,18 +1,18 @@
-import type { HlsStreamInfo } from '../videos/stream-info';
+import type { HlsStreamInfo, StreamTerms } from '../videos/stream-info';
 import { Bitrate } from '../videos/units';
 import { hlsAudioBitrates } from './youtube-config';
 
 /** The streams of an HLS playlist that names others. Its addresses hold the itag as a part of their path. */
-export function readHlsPlaylist(playlist: string, expiresInMs: number): HlsStreamInfo[] {
+export function readHlsPlaylist(playlist: string, terms: StreamTerms): HlsStreamInfo[] {
   const lines = playlist.split(/\r?\n/);
   const isDubbed = lines.some((line) => isOriginalVoice(readAttributes(line)));
   return lines.flatMap((line, index) => {
     const attributes = readAttributes(line);
     if (line.startsWith('#EXT-X-MEDIA:') && attributes.TYPE === 'AUDIO') {
       // Dubbed voices come in the same formats, and may stand first.
-      return isDubbed && !isOriginalVoice(attributes) ? [] : audioStream(attributes.URI ?? '', expiresInMs);
+      return isDubbed && !isOriginalVoice(attributes) ? [] : audioStream(attributes.URI ?? '', terms);
     }
-    return line.startsWith('#EXT-X-STREAM-INF:') ? videoStream(lines[index + 1] ?? '', attributes, expiresInMs) : [];
+    return line.startsWith('#EXT-X-STREAM-INF:') ? videoStream(lines[index + 1] ?? '', attributes, terms) : [];
   });
 }
 
@@ -23,18 +23,18 @@ function isOriginalVoice({ TYPE, NAME = '' }: Attributes): boolean {
   return TYPE === 'AUDIO' && /original$/i.test(NAME);
 }
 
-function audioStream(url: string, expiresInMs: number): HlsStreamInfo[] {
+function audioStream(url: string, terms: StreamTerms): HlsStreamInfo[] {
   const itag = itagOf(url);
   const bitrate = new Bitrate(hlsAudioBitrates[itag] ?? 0);
-  return itag ? [{ kind: 'hlsAudioOnly', url, itag, bitrate, expiresInMs, qualityLabel: 'Audio' }] : [];
+  return itag ? [{ kind: 'hlsAudioOnly', url, itag, bitrate, ...terms, qualityLabel: 'Audio' }] : [];
 }
 
-function videoStream(url: string, attributes: Attributes, expiresInMs: number): HlsStreamInfo[] {
+function videoStream(url: string, attributes: Attributes, terms: StreamTerms): HlsStreamInfo[] {
   const itag = itagOf(url);
   const bitrate = new Bitrate(Number(attributes.BANDWIDTH ?? 0));
   const height = attributes.RESOLUTION?.split('x')[1];
   const kind = attributes.AUDIO === undefined ? 'hlsMuxed' : 'hlsVideoOnly';
-  return itag ? [{ kind, url, itag, bitrate, expiresInMs, qualityLabel: height ? `${height}p` : '' }] : [];
+  return itag ? [{ kind, url, itag, bitrate, ...terms, qualityLabel: height ? `${height}p` : '' }] : [];
 }
 
 function itagOf(url: string): number {

@@ -4,7 +4,7 @@ import {
   VideoUnplayableException,
   VisitorRefusedException,
 } from '../exceptions/harvest-exception';
-import type { AudioOnlyStreamInfo, MuxedStreamInfo } from '../videos/stream-info';
+import type { AudioOnlyStreamInfo, MuxedStreamInfo, StreamTerms } from '../videos/stream-info';
 import { Bitrate, FileSize } from '../videos/units';
 
 /** Fails with the site's reason unless it plays the video. */
@@ -44,11 +44,10 @@ function readReason(answer: unknown): string {
  * The streams that have sound and a plain address. The addresses of others are enciphered, and only the
  * site's own script could decipher them.
  */
-export function readStreams(answer: unknown): (AudioOnlyStreamInfo | MuxedStreamInfo)[] {
-  const expiresInMs = readExpiresInMs(answer);
+export function readStreams(answer: unknown, terms: StreamTerms): (AudioOnlyStreamInfo | MuxedStreamInfo)[] {
   return [
-    ...listAt(answer, 'streamingData', 'adaptiveFormats').flatMap((format) => audioOnlyStream(format, expiresInMs)),
-    ...listAt(answer, 'streamingData', 'formats').flatMap((format) => muxedStream(format, expiresInMs)),
+    ...listAt(answer, 'streamingData', 'adaptiveFormats').flatMap((format) => audioOnlyStream(format, terms)),
+    ...listAt(answer, 'streamingData', 'formats').flatMap((format) => muxedStream(format, terms)),
   ];
 }
 
@@ -56,7 +55,7 @@ export function readExpiresInMs(answer: unknown): number {
   return (numberAt(answer, 'streamingData', 'expiresInSeconds') ?? 0) * 1000;
 }
 
-function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamInfo[] {
+function audioOnlyStream(format: unknown, terms: StreamTerms): AudioOnlyStreamInfo[] {
   const common = commonFields(format);
   // A second version with an even loudness shares the itag of the true one.
   if (common?.media !== 'audio' || at(format, 'isDrc') === true) return [];
@@ -70,7 +69,7 @@ function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamI
       itag,
       bitrate,
       container,
-      expiresInMs,
+      ...terms,
       audioCodec: codecs[0] ?? '',
       size: new FileSize(numberAt(format, 'contentLength') ?? 0),
       // The default track is that of the visitor's language, not of the video.
@@ -79,14 +78,14 @@ function audioOnlyStream(format: unknown, expiresInMs: number): AudioOnlyStreamI
   ];
 }
 
-function muxedStream(format: unknown, expiresInMs: number): MuxedStreamInfo[] {
+function muxedStream(format: unknown, terms: StreamTerms): MuxedStreamInfo[] {
   const common = commonFields(format);
   if (common?.media !== 'video') return [];
   const { url, itag, bitrate, container, codecs } = common;
   const [videoCodec = '', audioCodec] = codecs;
   if (audioCodec === undefined) return [];
   const qualityLabel = textAt(format, 'qualityLabel') ?? '';
-  return [{ kind: 'muxed', url, itag, bitrate, container, expiresInMs, videoCodec, audioCodec, qualityLabel }];
+  return [{ kind: 'muxed', url, itag, bitrate, container, ...terms, videoCodec, audioCodec, qualityLabel }];
 }
 
 function commonFields(format: unknown) {

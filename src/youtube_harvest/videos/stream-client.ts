@@ -22,7 +22,7 @@ export class StreamClient {
     const videoId = parseVideoId(idOrUrl);
     const answer = await this.#api.player(videoId, client);
     requirePlayable(videoId, answer);
-    return new StreamOffer(this.#api, videoId, answer);
+    return new StreamOffer(this.#api, videoId, client, answer);
   }
 
   /** The streams that any of the clients gets. One that gets none, or whose streams are refused, is passed over. */

@@ -1,12 +1,18 @@
 import type { Bitrate, FileSize } from './units';
 
-interface StreamBase {
+/** On what terms the site gives a client the addresses of streams. */
+export interface StreamTerms {
+  /** How long an address works, from the answer on. */
+  readonly expiresInMs: number;
+  /** The client's. Whoever comes to an address with another one is refused now and then. */
+  readonly userAgent: string;
+}
+
+interface StreamBase extends StreamTerms {
   readonly url: string;
   /** The site's number of the format. */
   readonly itag: number;
   readonly bitrate: Bitrate;
-  /** How long the address works, from the answer on. */
-  readonly expiresInMs: number;
 }
 
 export interface AudioOnlyStreamInfo extends StreamBase {

@@ -8,7 +8,8 @@ import {
 import { readHlsPlaylist } from '../reverse_engineering/hls-playlist';
 import { readExpiresInMs, readStreams } from '../reverse_engineering/player-answer';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
-import type { HlsStreamInfo, StreamInfo } from './stream-info';
+import type { YoutubeApiClient } from '../reverse_engineering/youtube-config';
+import type { HlsStreamInfo, StreamInfo, StreamTerms } from './stream-info';
 
 const log = new Logger('StreamOffer');
 
@@ -17,16 +18,18 @@ export class StreamOffer {
   readonly #api: YoutubeApi;
   readonly #videoId: string;
   readonly #playerAnswer: unknown;
+  readonly #terms: StreamTerms;
 
-  constructor(api: YoutubeApi, videoId: string, playerAnswer: unknown) {
+  constructor(api: YoutubeApi, videoId: string, { userAgent }: YoutubeApiClient, playerAnswer: unknown) {
     this.#api = api;
     this.#videoId = videoId;
     this.#playerAnswer = playerAnswer;
+    this.#terms = { expiresInMs: readExpiresInMs(playerAnswer), userAgent };
   }
 
   /** The streams that are one file each. */
   files(): Promise<StreamInfo[]> {
-    return this.#checked(readStreams(this.#playerAnswer));
+    return this.#checked(readStreams(this.#playerAnswer, this.#terms));
   }
 
   async hls(): Promise<StreamInfo[]> {
@@ -34,14 +37,14 @@ export class StreamOffer {
   }
 
   async all(): Promise<StreamInfo[]> {
-    return this.#checked([...readStreams(this.#playerAnswer), ...(await this.#fetchHlsStreams())]);
+    return this.#checked([...readStreams(this.#playerAnswer, this.#terms), ...(await this.#fetchHlsStreams())]);
   }
 
   async #checked(streams: StreamInfo[]): Promise<StreamInfo[]> {
     const [first] = streams;
     if (!first) throw new VideoUnavailableException(`Video "${this.#videoId}" does not contain any playable streams.`);
     try {
-      await this.#api.checkStream(first.url);
+      await this.#api.checkStream(first);
       return streams;
     } catch (error) {
       const status = error instanceof RequestFailedException ? error.failure.status : null;
@@ -53,7 +56,7 @@ export class StreamOffer {
     const url = textAt(this.#playerAnswer, 'streamingData', 'hlsManifestUrl');
     if (url === null) return [];
     try {
-      return readHlsPlaylist(await this.#api.streamPlaylist(url), readExpiresInMs(this.#playerAnswer));
+      return readHlsPlaylist(await this.#api.streamPlaylist(url, this.#terms.userAgent), this.#terms);
     } catch (error) {
       log.warning(`The HLS playlist can't be read: ${error}`);
       return [];

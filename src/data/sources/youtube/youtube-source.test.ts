@@ -4,7 +4,9 @@ import { defaultControl, type YoutubeRefusal } from '../../../../stand-in/contro
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
+import type { StreamType } from '../../models/settings';
 import type { AudioStreamConfig, AudioStreamRequest } from '../capabilities';
+import { SourceHttpPolicy } from '../source-http-policy';
 import { YouTubeSource } from './youtube-source';
 
 let standIn: StandIn;
@@ -86,6 +88,14 @@ it.each<[string, Partial<AudioStreamConfig>, number]>([
 ])('chooses %s', async (_, changes, itag) => {
   const { url } = await source.getAudioStream(requestFor('qor-song-02', changes));
   expect(url).toMatch(new RegExp(`itag[=/]${itag}\\b`));
+});
+
+it.each<StreamType>(['audioOnly', 'muxed', 'hls'])('tells as whom a stream is to be asked for: %s', async (type) => {
+  standIn.control.youtubeMindsUserAgents = true;
+  const { url, userAgent } = await source.getAudioStream(requestFor('qor-song-02', { streamPriority: [type] }));
+  const ask = async (headers: Record<string, string>) => (await test.platform.http.bytes({ url, headers })).status;
+  expect(await ask(SourceHttpPolicy.mediaHeaders('youtube', userAgent))).toBe(200);
+  expect(await ask(SourceHttpPolicy.mediaHeaders('youtube'))).toBe(403);
 });
 
 it('offers another stream than the one that failed', async () => {

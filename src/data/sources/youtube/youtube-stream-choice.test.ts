@@ -11,6 +11,7 @@ function stream(audioCodec: string, kilobits: number, language?: 'original' | 'd
     itag: kilobits,
     bitrate: new Bitrate(kilobits * 1000),
     expiresInMs: 1000,
+    userAgent: 'QOR',
     container: 'mp4',
     size: new FileSize(1),
     audioCodec,

@@ -22,6 +22,7 @@ export function chooseStream(
     codec: 'audioCodec' in stream ? stream.audioCodec : null,
     streamType: type,
     expiryMs: stream.expiresInMs,
+    userAgent: stream.userAgent,
   };
 }
 

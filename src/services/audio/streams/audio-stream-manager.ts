@@ -86,6 +86,7 @@ export const audioStreamManagerProvider = provider(
 );
 
 function remoteSelection({ track, stream, isRemembered }: RemoteStreamResolution): PlaybackSelection {
-  const { url, headers } = prepareMediaRequest({ sourceType: track.sourceType, url: stream.url });
+  const { sourceType } = track;
+  const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
   return { media: { type: 'remote', url, headers, track }, streamResult: stream, isRemembered };
 }

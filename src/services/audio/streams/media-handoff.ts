@@ -4,6 +4,7 @@ import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 export interface MediaHandoffRequest {
   readonly sourceType: SourceId;
   readonly url: string;
+  readonly userAgent?: string | undefined;
   /** The byte from which a download goes on. */
   readonly rangeStart?: number;
 }
@@ -14,7 +15,12 @@ export interface MediaHandoffResult {
 }
 
 /** What a service wants to see on requests for media. A login never goes with them. */
-export function prepareMediaRequest({ sourceType, url, rangeStart = 0 }: MediaHandoffRequest): MediaHandoffResult {
-  const headers = SourceHttpPolicy.mediaHeaders(sourceType);
+export function prepareMediaRequest({
+  sourceType,
+  url,
+  userAgent,
+  rangeStart = 0,
+}: MediaHandoffRequest): MediaHandoffResult {
+  const headers = SourceHttpPolicy.mediaHeaders(sourceType, userAgent);
   return { url, headers: rangeStart > 0 ? { ...headers, range: `bytes=${rangeStart}-` } : headers };
 }

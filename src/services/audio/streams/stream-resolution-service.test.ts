@@ -252,12 +252,15 @@ it("tries once more after a failure that is not the service's own", async () => 
   expect(requests).toHaveLength(2);
 });
 
-it('sends the login to the service, never with the request for the sound', async () => {
-  const { service, clock, login } = await openResolution();
+it('asks for the sound as the client that got its address, also later, and never with the login', async () => {
+  const { service, clock, login } = await openResolution(() => ({ userAgent: 'Some client' }));
   login.headers = { Cookie: 'MUSIC_U=1' };
-  const { media } = await new AudioStreamManager(service, clock).selectPlayback(song(), false);
-  expect(media).toMatchObject({ type: 'remote', url: 'stream 1' });
-  expect(media.type === 'remote' && Object.keys(media.headers)).not.toContain('Cookie');
+  for (const isRemembered of [false, true]) {
+    const selection = await new AudioStreamManager(service, clock).selectPlayback(song(), false);
+    const headers = { 'User-Agent': 'Some client' };
+    expect(selection).toMatchObject({ isRemembered, media: { type: 'remote', url: 'stream 1', headers } });
+    expect(selection.media.type === 'remote' && Object.keys(selection.media.headers)).not.toContain('Cookie');
+  }
 });
 
 it('leaves the lyrics of a video to its first part, when another one does not know its number', async () => {

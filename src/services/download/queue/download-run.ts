@@ -4,6 +4,7 @@ import type { DownloadStatus, DownloadTask } from '../../../data/models/download
 import type { Track } from '../../../data/models/track';
 import type { DownloadRepository } from '../../../data/repositories/download-repository';
 import type { TrackRepository } from '../../../data/repositories/track-repository';
+import type { AudioStreamResult } from '../../../data/sources/capabilities';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { TransferParameters } from '../../../platform/download-jobs';
 import { TEMPORARY_ENDING } from '../../../platform/download-layout';
@@ -124,8 +125,8 @@ export class DownloadRun {
   }
 
   async #fetch(track: Track, savePath: string, tempPath: string): Promise<void> {
-    const audioUrl = await this.#resolveStream(track);
-    const request = { audioUrl, headers: SourceHttpPolicy.mediaHeaders(track.sourceType), tempPath };
+    const { url: audioUrl, userAgent } = await this.#resolveStream(track);
+    const request = { audioUrl, headers: SourceHttpPolicy.mediaHeaders(track.sourceType, userAgent), tempPath };
     const resume = await this.#resumePoint(tempPath);
     if (resume && (await this.#transfer({ ...request, resume }))) return;
 
@@ -137,16 +138,16 @@ export class DownloadRun {
     await this.#transfer({ ...request, resume: null });
   }
 
-  async #resolveStream(track: Track): Promise<string> {
+  async #resolveStream(track: Track): Promise<AudioStreamResult> {
     const resolution = await this.#unlessStopped(this.#parts.streams.resolvePrimary(track, true, 'download'));
     if (resolution.type === 'local') {
       throw new DownloadException(`Download stream resolution returned a local file for ${track.groupKey}`);
     }
-    const { url, bitrate, streamType } = resolution.stream;
+    const { bitrate, streamType } = resolution.stream;
     // Its address gives a list of pieces, which would be saved as if it were the sound.
     if (streamType === 'hls') throw new DownloadException('Download failed: only an HLS stream is offered');
     log.debug(`Got audio stream for download: ${track.title}, bitrate=${bitrate}`);
-    return url;
+    return resolution.stream;
   }
 
   /** Without the length of the file that was begun, nobody could tell whether the server still has the same one. */

@@ -142,6 +142,19 @@ it('adds a track once, and again when its file was deleted', async () => {
   await until('completed', 'completed');
 });
 
+it('asks for the sound as the client that got its address', async () => {
+  const { add, until, streams, standIn } = await openQueue();
+  streams.resolvePrimary.mockImplementation(async (track, persist, purpose) => {
+    const resolution = await noiseStreams.resolvePrimary(track, persist, purpose);
+    if (resolution.type === 'local') return resolution;
+    return { ...resolution, stream: { ...resolution.stream, userAgent: 'Some client' } };
+  });
+  await add();
+  await until('completed');
+  const asked = standIn.requests.filter(({ host }) => host === NOISE_HOST);
+  expect(asked.map(({ headers }) => headers['user-agent'])).toEqual(['Some client']);
+});
+
 it('keeps how far a paused task is over a restart, and goes on from there', async () => {
   const queue = await openQueue();
   queue.fail({ ...STALL, times: 1 });
