@@ -129,11 +129,32 @@ it.each([
 });
 
 it.each([
-  [1, 'muxed'],
-  [2, 'hls'],
-])('passes over %i refused addresses', async (times, streamType) => {
+  [1, 'audioOnly', ['VISIONOS', 'VISIONOS']],
+  [2, 'muxed', ['VISIONOS', 'VISIONOS', 'ANDROID']],
+  [4, 'hls', ['VISIONOS', 'VISIONOS', 'ANDROID', 'ANDROID']],
+])('asks each client anew once, and then passes over it, at %i refused addresses', async (times, type, clients) => {
+  const fresh = openSource(test);
+  await fresh.search('Paper', 1, 5);
+  const find = async () => {
+    const start = standIn.requests.length;
+    const { streamType } = await fresh.getAudioStream(requestFor('qor-song-02'));
+    const asked = standIn.requests.slice(start).filter(({ path }) => path === '/youtubei/v1/player');
+    return [streamType, asked.map(({ body }) => JSON.parse(body).context.client.clientName)];
+  };
   standIn.control.fail['/videoplayback'] = { status: 403, times };
-  expect(await source.getAudioStream(requestFor('qor-song-02'))).toMatchObject({ streamType });
+  expect(await find()).toEqual([type, clients]);
+  expect(await find()).toEqual(['audioOnly', ['VISIONOS']]);
+});
+
+it('asks no client anew again as long as all its addresses are refused', async () => {
+  const fresh = openSource(test);
+  await fresh.search('Paper', 1, 5);
+  standIn.control.fail['/videoplayback'] = 403;
+  for (const players of [4, 2]) {
+    const start = standIn.requests.length;
+    await fresh.getAudioStream(requestFor('qor-song-02'));
+    expect(standIn.requests.slice(start).filter(({ path }) => path === '/youtubei/v1/player')).toHaveLength(players);
+  }
 });
 
 it.each([

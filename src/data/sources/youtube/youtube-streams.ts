@@ -1,8 +1,9 @@
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import { Logger } from '../../../core/logging/logger';
-import { VisitorRefusedException } from '../../../youtube_harvest/exceptions/harvest-exception';
+import { StreamRefusedException, VisitorRefusedException } from '../../../youtube_harvest/exceptions/harvest-exception';
 import { streamClients, type YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { StreamClient } from '../../../youtube_harvest/videos/stream-client';
+import type { StreamInfo } from '../../../youtube_harvest/videos/stream-info';
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
 import type { StreamOffer } from '../../../youtube_harvest/videos/stream-offer';
 import type { StreamType } from '../../models/settings';
@@ -21,6 +22,8 @@ const failuresForAll: readonly SourceErrorKind[] = ['network', 'timeout', 'rateL
  */
 export class YouTubeStreams {
   readonly #client: StreamClient;
+  /** Those whose latest address was refused. Until one passes, the next refusal is no accident. */
+  readonly #refused = new Set<YoutubeApiClient>();
 
   constructor(client: StreamClient) {
     this.#client = client;
@@ -42,20 +45,24 @@ export class YouTubeStreams {
     }
   }
 
-  /** A stream of the first type that there is one of. A client is asked when its turn comes, and only once. */
+  /** A stream of the first type that there is one of. Each client is asked when its turn comes, and then no more. */
   async #findFirst(
     types: readonly StreamType[],
     { id, config }: AudioStreamRequest,
     failedUrl: string | null,
   ): Promise<AudioStreamResult> {
     const offers = new Map<YoutubeApiClient, Promise<StreamOffer>>();
+    const ask = (client: YoutubeApiClient) => {
+      const offer = this.#client.getOffer(id, client);
+      offers.set(client, offer);
+      return offer;
+    };
     let failure = noStream();
     for (const type of types) {
       const client = streamClients[type];
-      const offer = offers.get(client) ?? this.#client.getOffer(id, client);
-      offers.set(client, offer);
+      const offer = offers.get(client) ?? ask(client);
       try {
-        const streams = await (type === 'hls' ? (await offer).hls() : (await offer).files());
+        const streams = await (type === 'hls' ? (await offer).hls() : this.#files(client, offer, ask));
         const others = streams.filter(({ url }) => failedUrl === null || !isSameStream(url, failedUrl));
         const stream = chooseStream(new StreamManifest(others), type, config);
         if (stream) return stream;
@@ -70,6 +77,24 @@ export class YouTubeStreams {
       }
     }
     throw failure;
+  }
+
+  /** Asks anew, once, where the address is refused: that befalls a fresh one now and then, and the next one plays. */
+  async #files(
+    client: YoutubeApiClient,
+    offer: Promise<StreamOffer>,
+    ask: (client: YoutubeApiClient) => Promise<StreamOffer>,
+  ): Promise<StreamInfo[]> {
+    try {
+      const streams = await (await offer).files();
+      this.#refused.delete(client);
+      return streams;
+    } catch (error) {
+      const isRefused = error instanceof StreamRefusedException && error.status === 403;
+      if (!isRefused || this.#refused.has(client)) throw error;
+      this.#refused.add(client);
+      return this.#files(client, ask(client), ask);
+    }
   }
 }
 

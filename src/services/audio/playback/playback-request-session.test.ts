@@ -20,18 +20,21 @@ interface Script {
   readonly alternativeMs?: number;
   /** The service refuses the track until there is a login. The keyring's prompt is open for so long, and then closed. */
   readonly login?: { readonly afterMs: number; readonly isThere: boolean };
+  /** The first address was asked for earlier. */
+  readonly isRemembered?: boolean;
   readonly media?: (address: string) => Partial<SimulatedMedium>;
 }
 
-function openSession({ resolveMs = 0, alternativeMs, login, media = () => ({}) }: Script = {}) {
+function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false, media = () => ({}) }: Script = {}) {
   const clock = new ManualClock();
   const sound = new SimulatedEngine(clock, (address) => ({ durationMs: 60_000, ...media(address) }));
   const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
-  const selection = (url: string, track: Track): PlaybackSelection => ({
+  const selection = (url: string, track: Track, isRemembered = false): PlaybackSelection => ({
     media: { type: 'remote', url, headers: {}, track },
     streamResult: null,
-    isRemembered: false,
+    isRemembered,
   });
+  const resolved = new Set<string>();
   let isLoggedIn = false;
   const session = new PlaybackRequestSession({
     audio,
@@ -39,7 +42,10 @@ function openSession({ resolveMs = 0, alternativeMs, login, media = () => ({}) }
       async selectPlayback(track) {
         await clock.delay(resolveMs);
         if (login && !isLoggedIn) throw refusal;
-        return selection(track.title, track);
+        const { title } = track;
+        if (resolved.has(title)) return selection(`${title} again`, track);
+        resolved.add(title);
+        return selection(title, track, isRemembered);
       },
       async selectFallbackPlayback(track) {
         if (alternativeMs === undefined) return null;
@@ -59,9 +65,9 @@ function openSession({ resolveMs = 0, alternativeMs, login, media = () => ({}) }
     budget: defaultPlaybackTimeoutBudget,
     beforePlayback: async () => {},
   });
-  const start = (title: string) => {
+  const start = (title: string, sourceType = 'youtube') => {
     const results: { result: PlaybackSessionResult; afterMs: number }[] = [];
-    const track = new Track({ sourceType: 'youtube', sourceId: title, title });
+    const track = new Track({ sourceType, sourceId: title, title });
     const startMs = clock.elapsedMs();
     void session.start({ track, persist: false, positionMs: 0, play: true }).then((result) => {
       results.push({ result, afterMs: clock.elapsedMs() - startMs });
@@ -109,6 +115,24 @@ it('waits longer than any budget for the login without which a track is refused,
   expect(left.results).toMatchObject([{ afterMs: 59_000, result: { kind: 'superseded' } }]);
   await left.clock.advance(2000);
   expect(left.sound.played).not.toContain('a');
+});
+
+it.each<[what: string, refused: string[], opened: string[], sourceType?: string, isRemembered?: boolean]>([
+  ['the next address of YouTube', ['a'], ['a', 'a again']],
+  ['no more than one', ['a', 'a again'], ['a', 'a again', 'other a']],
+  ['no more than one after an old one', ['a', 'a again'], ['a', 'a again', 'other a'], 'youtube', true],
+  ['the other stream of another service', ['a'], ['a', 'other a'], 'bilibili'],
+])('tries %s where a server refuses', async (_, refused, opened, sourceType, isRemembered = false) => {
+  const tried: string[] = [];
+  const media = (address: string) => {
+    tried.push(address);
+    return refused.includes(address) ? { refusal: 403 } : {};
+  };
+  const { clock, start } = openSession({ alternativeMs: 0, isRemembered, media });
+  const results = start('a', sourceType);
+  await clock.advance(5000);
+  expect(results).toMatchObject([{ result: { kind: 'completed' } }]);
+  expect(tried).toEqual(opened);
 });
 
 it('ends at once when another request takes over', async () => {

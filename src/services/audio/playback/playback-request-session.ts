@@ -1,5 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
+import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Clock } from '../../../platform/clock';
 import { type QorAudioService, StreamOpenFailedException } from '../back-ends/audio-service';
 import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
@@ -139,11 +140,15 @@ export class PlaybackRequestSession {
     }
   }
 
-  /** When the stream can't be opened, a remembered address is asked for anew, and then one alternative is tried. */
+  /**
+   * When the stream can't be opened, its address is asked for anew if it was remembered or may be refused by chance.
+   * Then one alternative is tried.
+   */
   async #play(
     command: PlaybackSessionCommand,
     request: PlayRequest,
     deadline: PlaybackDeadline,
+    isAnew = false,
   ): Promise<PlaybackSelection> {
     const { track, persist } = command;
     log.debug(`Selecting playback for: ${track.title}`);
@@ -157,10 +162,11 @@ export class PlaybackRequestSession {
       // Another stream does not bring back a request that has ended, or an output device.
       if (request.abortedBy || isOutputDeviceFailure(error)) throw error;
       // Services give their addresses to one network only. A server that is silent has cost too much time already.
-      if (selection.isRemembered && !(error instanceof PlaybackTimeoutException)) {
-        log.info(`Asking anew for a stream whose remembered address fails: ${track.title}`);
+      const isOutdated = selection.isRemembered && !(error instanceof PlaybackTimeoutException);
+      if (isOutdated || (!isAnew && isRefusedByChance(error, track))) {
+        log.info(`Asking anew for a stream whose address fails: ${track.title}`);
         this.#streams.invalidateResolvedStream(track);
-        return this.#play(command, request, deadline);
+        return this.#play(command, request, deadline, true);
       }
       const alternative = await this.#playAlternative(selection.media, command, request, deadline);
       if (!alternative) throw error;
@@ -227,6 +233,11 @@ export class PlaybackRequestSession {
 
 function isOutputDeviceFailure(error: unknown): boolean {
   return error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed';
+}
+
+function isRefusedByChance(error: unknown, { sourceType }: Track): boolean {
+  const isRefused = error instanceof StreamOpenFailedException && error.reason.type === 'ServerRefused';
+  return isRefused && SourceHttpPolicy.refusesByChance(sourceType);
 }
 
 /** A request while it loads. */

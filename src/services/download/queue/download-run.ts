@@ -14,7 +14,7 @@ import type { StreamResolutionService } from '../../audio/streams/stream-resolut
 import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
 import type { DownloadCompletionEvent } from './download-events';
-import { DisconnectedException, DownloadException, mayBeLostNetwork } from './download-exception';
+import { DisconnectedException, DownloadException, mayBeLostNetwork, RefusedException } from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
 import type { TaskFiles } from './task-files';
@@ -52,6 +52,7 @@ export class DownloadRun {
   readonly #stop = new AbortController();
   #isFinalizing = false;
   #isWaiting = false;
+  #hasAskedAnew = false;
 
   constructor(task: DownloadTask, parts: DownloadRunParts) {
     this.#task = task;
@@ -76,7 +77,7 @@ export class DownloadRun {
       const track = await this.#parts.tracks.getById(trackId);
       if (!track) throw new DownloadException(`Track not found: ${trackId}`);
       title = track.title;
-      const savePath = await this.#outlastLosses(() => this.#download(track));
+      const savePath = await this.#outlastLosses(() => this.#downloadOrAskAnew(track));
       this.#stop.signal.throwIfAborted();
       log.debug(`Download completed for track: ${title}`);
       return { type: 'completed', savePath };
@@ -89,6 +90,19 @@ export class DownloadRun {
       // The text of any other error would no longer tell its kind, such as that the song needs a login.
       const errorMessage = error instanceof DownloadException ? String(error) : userMessageFor(error);
       return { type: 'failed', title, errorMessage };
+    }
+  }
+
+  /** Each go at a download gets an address of its own. */
+  async #downloadOrAskAnew(track: Track): Promise<string> {
+    try {
+      return await this.#download(track);
+    } catch (error) {
+      const mayPass = error instanceof RefusedException && SourceHttpPolicy.refusesByChance(track.sourceType);
+      if (!mayPass || this.#hasAskedAnew) throw error;
+      log.warning(`Asking for another address for task ${this.#task.id}: ${error}`);
+      this.#hasAskedAnew = true;
+      return this.#download(track);
     }
   }
 
@@ -180,6 +194,7 @@ export class DownloadRun {
     await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
     signal.throwIfAborted();
     if (result.type === 'disconnected') throw new DisconnectedException(`Download failed: ${result.error}`);
+    if (result.type === 'error' && result.error === 'HTTP 403') throw new RefusedException('Download failed: HTTP 403');
     if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
     if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
     return true;

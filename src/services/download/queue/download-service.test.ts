@@ -155,6 +155,19 @@ it('asks for the sound as the client that got its address', async () => {
   expect(asked.map(({ headers }) => headers['user-agent'])).toEqual(['Some client']);
 });
 
+it.each([
+  ['once where YouTube refuses it', 'youtube', 1, 'completed', 2],
+  ['no more than once', 'youtube', 9, 'failed', 2],
+  ['never at another service', 'netease', 1, 'failed', 1],
+] as const)('asks for another address %s', async (_, sourceType, times, status, addresses) => {
+  const { add, until, streams, fail, tracks } = await openQueue();
+  await tracks.saveAll([Object.assign((await tracks.getById(1)) ?? noiseTrack('', 0), { sourceType })]);
+  fail({ status: 403, times });
+  await add();
+  await until(status);
+  expect(streams.resolvePrimary).toHaveBeenCalledTimes(addresses);
+});
+
 it('keeps how far a paused task is over a restart, and goes on from there', async () => {
   const queue = await openQueue();
   queue.fail({ ...STALL, times: 1 });
