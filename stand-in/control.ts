@@ -34,7 +34,10 @@ export interface StandInControl {
   broadcastFormat: 'flv' | 'hls';
   /** What the next polls of a login QR code find; "auto" goes from waiting over scanned to confirmed by itself. */
   qr: 'auto' | QrState;
-  /** Bilibili's confirmed code sets no cookies, but names a link on this host that does. */
+  /**
+   * Bilibili's confirmed code sets no cookies, but names a link on this host that does. passport.bilibili.com sets only
+   * the first, and leads on to the others.
+   */
   qrTicketHost: string | null;
   logins: Logins;
   /** The values of Bilibili's SESSDATA that were handed out, the oldest first, and whether an exchange has ended them. */

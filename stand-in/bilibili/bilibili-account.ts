@@ -32,11 +32,18 @@ export const bilibiliAccountRoutes: readonly Route[] = [
   },
   passport('POST', 'cookie/refresh', exchangeCookies),
   passport('POST', 'confirm/refresh', confirmExchange),
+  passport('GET', 'crossDomain', ({ path, query }) => {
+    const [first = ''] = cookiesOf(query.get('ticket') ?? '');
+    return redirect(`https://passport.biligame.com${path}?${query}&others=1`, [first]);
+  }),
   {
     method: 'GET',
     host: 'passport.biligame.com',
     path: '/x/passport-login/web/crossDomain',
-    answer: ({ query }) => redirect('https://www.bilibili.com/', cookiesOf(query.get('ticket') ?? '')),
+    answer({ query }) {
+      const cookies = cookiesOf(query.get('ticket') ?? '');
+      return redirect('https://www.bilibili.com/', query.has('others') ? cookies.slice(1) : cookies);
+    },
   },
 ];
 

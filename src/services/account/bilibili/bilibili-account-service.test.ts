@@ -24,6 +24,7 @@ it('follows a code from waiting to a login that names the person', async () => {
 
 it.each([
   ['passport.biligame.com', { status: 'success' }],
+  ['passport.bilibili.com', { status: 'success' }],
   ['passport.biligame.com.example.org', { status: 'expired', message: 'Missing login cookies' }],
 ])('takes the cookies from a link to %s only if that host is the service', async (host, result) => {
   const { bilibili, standIn, poll } = await openTestAccounts();
