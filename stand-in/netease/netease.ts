@@ -113,15 +113,17 @@ export const neteaseRoutes: readonly Route[] = [
     body: answerPath(request.path.replace('/eapi/', ''), parameters, request),
   })),
   { method: 'GET', host: AUDIO_HOST, path: '/*', answer: answerSound },
-  {
-    method: 'GET',
-    host: '163cn.tv',
-    path: '/*',
-    answer: ({ path }) => ({
-      status: 302,
-      headers: { location: `https://y.music.163.com/m/playlist?id=${path.slice(1)}&creatorId=${editor.userId}` },
+  ...['163cn.tv', '163cn.link'].map(
+    (host): Route => ({
+      method: 'GET',
+      host,
+      path: '/*',
+      answer: ({ path }) => ({
+        status: 302,
+        headers: { location: `https://y.music.163.com/m/playlist?id=${path.slice(1)}&creatorId=${editor.userId}` },
+      }),
     }),
-  },
+  ),
 ];
 
 function apiRoutes(path: string, answer: (request: StandInRequest) => object): Route[] {

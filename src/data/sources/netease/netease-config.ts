@@ -5,7 +5,7 @@ export const NETEASE_ORIGIN = 'https://music.163.com';
 export const NETEASE_EAPI_ORIGIN = 'https://interface3.music.163.com';
 export const NETEASE_HOSTS: ShortLinkHosts = {
   siteHosts: ['music.163.com', 'y.music.163.com'],
-  shortLinkHosts: ['163cn.tv'],
+  shortLinkHosts: ['163cn.tv', '163cn.link'],
 };
 
 /** How the desktop client introduces itself before anybody has logged in. */

@@ -95,6 +95,7 @@ it.each([
   'https://music.163.com/#/playlist?id=700100001',
   'https://y.music.163.com/m/playlist?id=700100001&userid=5',
   '分享歌单《Night Ferry》https://163cn.tv/700100001 (来自@网易云音乐)',
+  '分享歌单《Night Ferry》https://163cn.link/700100001 (来自@网易云音乐)',
 ])('reads the whole playlist behind %s', async (link) => {
   expect(source.isPlaylistUrl(link)).toBe(true);
   const playlist = await source.parsePlaylist(link);
