@@ -75,15 +75,16 @@ it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {
   const { control } = qor.standIn;
   const page = await qor.open();
   await openLogin(page, NETEASE);
-  control.fail = { '/eapi/login/qrcode/client/login': { body: { code: 8821, message: '请切换其他登录方式' } } };
+  control.neteaseRefusesQr = true;
   await page.getByRole('tab', { name: 'QR Code Login' }).click();
-  await page.getByText('请切换其他登录方式').waitFor();
+  await page.getByRole('status').getByText('Scan with NetEase Cloud Music mobile app').waitFor();
+  await page.getByRole('status').getByText('security risk').waitFor();
 
   control.fail = { '/eapi/login/qrcode/unikey': 503 };
   await page.getByRole('button', { name: 'Regenerate' }).click();
   await page.getByRole('status').getByText('QR code expired').waitFor();
 
-  control.fail = { '/eapi/login/qrcode/unikey': { body: { code: 8821, message: '请切换其他登录方式' } } };
+  control.fail = { '/eapi/login/qrcode/unikey': { code: -462 } };
   await page.getByRole('button', { name: 'Regenerate' }).click();
   await page.getByRole('button', { name: 'Use web login' }).click();
   await page.getByRole('button', { name: 'Paste cookies instead' }).click();

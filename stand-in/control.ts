@@ -44,6 +44,10 @@ export interface StandInControl {
   bilibiliSessions: { readonly id: string; isReplaced: boolean }[];
   /** How often each login code was asked about, by its key. */
   qrPolls: Record<string, number>;
+  /** The device that each of NetEase's login codes was made for, by its key; null where the phone won't know it. */
+  neteaseQrDevices: Record<string, string | null>;
+  /** NetEase refuses logins by QR code, but only when the person has confirmed them. */
+  neteaseRefusesQr: boolean;
   /** The playlists that the services keep, those of the account among them. */
   playlists: { bilibili: BilibiliFolder[]; netease: NeteasePlaylist[]; youtube: YoutubePlaylist[] };
   /** Such as {"/x/web-interface/nav": 503, "music.163.com": {"code": -460, "times": 2}}. */
@@ -73,6 +77,11 @@ export interface StandInControl {
   isOffline: boolean;
 }
 
+/** What a login QR code shows after so many polls. */
+export function qrStateAfter(polls: number, { qr }: StandInControl): QrState {
+  return qr === 'auto' ? ((['waiting', 'scanned'] as const)[polls] ?? 'confirmed') : qr;
+}
+
 export function defaultControl(): StandInControl {
   return {
     live: {},
@@ -84,6 +93,8 @@ export function defaultControl(): StandInControl {
     logins: { bilibili: 'good', netease: 'good', youtube: 'good' },
     bilibiliSessions: [],
     qrPolls: {},
+    neteaseQrDevices: {},
+    neteaseRefusesQr: false,
     playlists: {
       bilibili: initialBilibiliFolders(),
       netease: initialNeteasePlaylists(),

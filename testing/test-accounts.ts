@@ -72,8 +72,8 @@ export async function openTestAccounts(...overrides: readonly Override[]) {
     /** Shows a code, and gives what its first polls find. */
     async poll(service: QrLogin, times = 1): Promise<QrCodePollResult[]> {
       const results: QrCodePollResult[] = [];
-      const { qrcodeKey } = await service.generateQrCode();
-      const stop = service.pollQrCodeStatus(qrcodeKey).listen((result) => {
+      const code = await service.generateQrCode();
+      const stop = service.pollQrCodeStatus(code).listen((result) => {
         if (results.push(result) === times) stop();
       });
       while (results.length < times) await clock.advance(1000);

@@ -33,7 +33,16 @@ export const tour: Tour = async ({ qor, page, t, look, lookAt, goTo, button }) =
   await status(t.account.qrWaiting);
   await look('login-qr');
 
+  await button(t.general.back).click();
   control.qr = 'confirmed';
+  control.neteaseRefusesQr = true;
+  await logInTo(t.importPlatform.netease);
+  await page.getByRole('tab', { name: t.account.qrLogin }).click();
+  await status(t.account.qrTooRisky);
+  await look('login-qr-refused');
+  await button(t.general.back).click();
+  await logInTo(t.importPlatform.bilibili);
+  await page.getByRole('tab', { name: t.account.qrLogin }).click();
   await card(t.importPlatform.bilibili).getByRole('img', { name: t.account.bilibiliVip }).waitFor();
   await look('accounts-logged-in');
   await card(t.importPlatform.bilibili).getByRole('button', { name: t.account.radioStations }).click();

@@ -1,5 +1,5 @@
 import { hash } from 'node:crypto';
-import type { QrState, StandInControl } from '../control';
+import { type QrState, qrStateAfter, type StandInControl } from '../control';
 import { redirect } from '../login-pages';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 
@@ -89,7 +89,7 @@ function pollQrCode({ query, control }: StandInRequest): StandInResponse {
   const polls = control.qrPolls[key];
   if (polls === undefined) return { body: { code: 0, data: { code: qrCodes.expired, message: '二维码已失效' } } };
   control.qrPolls[key] = polls + 1;
-  const state = control.qr === 'auto' ? ((['waiting', 'scanned'] as const)[polls] ?? 'confirmed') : control.qr;
+  const state = qrStateAfter(polls, control);
   if (state !== 'confirmed') return { body: { code: 0, data: { code: qrCodes[state], url: '', refresh_token: '' } } };
   const session = beginSession(control);
   if (control.qrTicketHost === null) return handOut(session);

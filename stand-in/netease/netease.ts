@@ -1,4 +1,5 @@
 import { createDecipheriv, createHash } from 'node:crypto';
+import { qrStateAfter } from '../control';
 import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
@@ -146,7 +147,7 @@ function plainParameters(request: StandInRequest): Parameters {
 function eapiRoute(path: string, answer: WholeAnswer): Route {
   return {
     method: 'POST',
-    host: 'interface3.music.163.com',
+    host: '*.music.163.com',
     path: `/eapi/${path}`,
     answer(request) {
       const [signed = '', text = '', signature] = decrypt(plainParameters(request).params, EAPI_KEY).split(
@@ -195,25 +196,42 @@ function qrLogin(answer: WholeAnswer): WholeAnswer {
   return (parameters, request) => (parameters.type === '3' ? answer(parameters, request) : { body: tooRisky });
 }
 
-function createQrCode(_parameters: Parameters, { control }: StandInRequest): StandInResponse {
+function createQrCode(parameters: Parameters, request: StandInRequest): StandInResponse {
+  const { qrPolls, neteaseQrDevices } = request.control;
   const unikey = crypto.randomUUID();
-  control.qrPolls[unikey] = 0;
-  return { body: { code: 200, unikey } };
+  qrPolls[unikey] = 0;
+  neteaseQrDevices[unikey] = deviceOf(parameters, request);
+  return { headers: { 'set-cookie': 'NMTID=00Ostandin; Path=/' }, body: { code: 200, unikey } };
 }
 
-function pollQrCode({ key = '' }: Parameters, { control }: StandInRequest): StandInResponse {
+function pollQrCode(parameters: Parameters, request: StandInRequest): StandInResponse {
+  const { key = '' } = parameters;
+  const { control } = request;
   const polls = control.qrPolls[key];
   if (polls === undefined) return { body: { code: 800, message: '二维码不存在或已过期' } };
   control.qrPolls[key] = polls + 1;
-  const state = control.qr === 'auto' ? (['waiting', 'scanned'] as const)[polls] : control.qr;
+  const device = control.neteaseQrDevices[key];
+  const isDeviceKnown = device !== null && device === deviceOf(parameters, request);
+  const state = isDeviceKnown ? qrStateAfter(polls, control) : polls < 3 ? 'waiting' : 'expired';
   if (state === 'waiting') return { body: { code: 801, message: '等待扫码' } };
   if (state === 'scanned') return { body: { code: 802, message: '授权中', nickname: listener.nickname } };
   if (state === 'expired') return { body: { code: 800, message: '二维码不存在或已过期' } };
-  const cookies = logIn(control);
+  if (control.neteaseRefusesQr) return { body: { code: 8821, message: '请切换其他登录方式或升级新版本再试' } };
+  const cookies = [...logIn(control), 'MUSIC_U=""; Expires=Thu, 01-Jan-1970 00:00:10 GMT; Path=/'];
   return {
     headers: { 'set-cookie': cookies },
     body: { code: 803, message: '授权登陆成功', cookie: cookies.join(';') },
   };
+}
+
+/** Null unless the request introduces itself as the desktop client does, in its body and again in its cookies. */
+function deviceOf({ header = '{}' }: Parameters, { headers }: StandInRequest): string | null {
+  const pairs = Object.entries<string>(JSON.parse(header));
+  const cookies = headers.cookie?.split('; ') ?? [];
+  const isWhole = pairs.every(([name, value]) => cookies.includes(`${name}=${value}`));
+  const [, device = ''] = pairs.find(([name]) => name === 'deviceId') ?? [];
+  const isLoggedIn = cookies.some((cookie) => cookie.startsWith('MUSIC_U='));
+  return isWhole && !isLoggedIn && /^[0-9A-F]{32,52}$/.test(device) ? device : null;
 }
 
 /** The login "free" has no membership. */

@@ -7,8 +7,8 @@ const browser = (version: string) =>
   `Mozilla/5.0 (Windows NT 10.0; Win64; x64) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/${version} Safari/537.36`;
 const API_BROWSER = browser('122.0.0.0');
 const MEDIA_BROWSER = browser('120.0.0.0');
-const NETEASE_DESKTOP =
-  'Mozilla/5.0 (Windows NT 10.0; WOW64) AppleWebKit/537.36 (KHTML, like Gecko) Safari/537.36 Chrome/91.0.4472.164 NeteaseMusicDesktop/3.0.18.203152';
+const neteaseDesktop = (version = '3.0.18.203152') =>
+  `Mozilla/5.0 (Windows NT 10.0; WOW64) AppleWebKit/537.36 (KHTML, like Gecko) Safari/537.36 Chrome/91.0.4472.164 NeteaseMusicDesktop/${version}`;
 
 const BILIBILI_SITE = 'https://www.bilibili.com';
 const YOUTUBE_SITE = 'https://www.youtube.com';
@@ -28,7 +28,7 @@ const ACCEPT = 'application/json, text/plain, */*';
 const apiHeaders: Readonly<Record<SourceId, RequestHeaders>> = {
   bilibili: { 'User-Agent': API_BROWSER, ...originAndReferer(BILIBILI_SITE), Accept: ACCEPT },
   youtube: { 'User-Agent': API_BROWSER, ...originAndReferer(YOUTUBE_SITE) },
-  netease: { 'User-Agent': NETEASE_DESKTOP, ...originAndReferer(NETEASE_SITE), Accept: ACCEPT },
+  netease: { 'User-Agent': neteaseDesktop(), ...originAndReferer(NETEASE_SITE), Accept: ACCEPT },
 };
 
 const imageSources: Readonly<Record<ImageHost, SourceId>> = {
@@ -78,7 +78,8 @@ export const SourceHttpPolicy = {
     return host ? SourceHttpPolicy.imageHeaders(imageSources[host], { includeUserAgent: false }) : {};
   },
 
-  neteaseAuthHeaders(cookie: string): Record<string, string> {
-    return { Cookie: cookie, ...originAndReferer(NETEASE_SITE), 'User-Agent': NETEASE_DESKTOP };
+  /** With the version of the desktop client that the cookie names, if any. */
+  neteaseAuthHeaders(cookie: string, version?: string): Record<string, string> {
+    return { Cookie: cookie, ...originAndReferer(NETEASE_SITE), 'User-Agent': neteaseDesktop(version) };
   },
 };

@@ -18,6 +18,7 @@ export const account: Texts['account'] = {
   qrRefresh: 'Regenerate',
   qrNetworkError: 'Network error',
   qrRefused: 'The service refuses a login by QR code at the moment.',
+  qrTooRisky: 'The service sees a security risk in this QR code login and refuses it. Web login usually works.',
   qrUnavailable: 'No QR code could be fetched.',
   useWebLogin: 'Use web login',
   windowOpening: 'Opening the login window…',

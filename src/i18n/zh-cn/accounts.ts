@@ -18,6 +18,7 @@ export const account = {
   qrRefresh: '重新生成',
   qrNetworkError: '网络错误',
   qrRefused: '该平台暂时拒绝扫码登录。',
+  qrTooRisky: '该平台认为此次扫码登录有安全风险，已拒绝。通常可以改用网页登录。',
   qrUnavailable: '无法获取二维码。',
   useWebLogin: '改用网页登录',
   windowOpening: '正在打开登录窗口…',

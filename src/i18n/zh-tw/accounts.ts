@@ -18,6 +18,7 @@ export const account: Texts['account'] = {
   qrRefresh: '重新生成',
   qrNetworkError: '網路錯誤',
   qrRefused: '該平台暫時拒絕掃碼登入。',
+  qrTooRisky: '該平台認為此次掃碼登入有安全風險，已拒絕。通常可以改用網頁登入。',
   qrUnavailable: '無法取得二維碼。',
   useWebLogin: '改用網頁登入',
   windowOpening: '正在開啟登入視窗…',

@@ -8,12 +8,26 @@ export const NETEASE_HOSTS: ShortLinkHosts = {
   shortLinkHosts: ['163cn.tv', '163cn.link'],
 };
 
-/** How the desktop client introduces itself before anybody has logged in. */
-export const NETEASE_VISITOR_COOKIE =
-  'os=pc; osver=Microsoft-Windows-10-Professional-build-10586-64bit; appver=2.7.1.198277; channel=netease; __csrf=; MUSIC_U=';
-
+/** Where the desktop client logs in by QR code. */
+export const NETEASE_QR_API = 'https://interfacepc.music.163.com/eapi/login/qrcode';
+/** What the code of the desktop client leads to. An app that finds another address only opens it as a page. */
+export const NETEASE_SCANNED_PAGE = `${NETEASE_ORIGIN}/st/platform/scanlogin`;
 /** The desktop client's way to log in by QR code. The site's own, 1, is mostly refused as too risky. */
 export const NETEASE_QR_LOGIN_TYPE = 3;
+/** The desktop client as which QOR logs in by QR code. The login then stays with it. */
+export const NETEASE_DESKTOP_CLIENT = {
+  os: 'pc',
+  appver: '3.1.17.204416',
+  osver: 'Microsoft-Windows-10-Professional-build-19045-64bit',
+};
+/** What that client adds until somebody has logged in. */
+export const NETEASE_DESKTOP_VISITOR = {
+  channel: 'netease',
+  versioncode: '140',
+  mobilename: '',
+  resolution: '1920x1080',
+  __csrf: '',
+};
 
 /** Named as the sender's in requests about the account's playlists, which the service may refuse from abroad. */
 export const NETEASE_CLIENT_ADDRESS = '118.88.88.88';

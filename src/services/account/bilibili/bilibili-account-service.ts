@@ -87,7 +87,7 @@ export class BilibiliAccountService extends AccountService<BilibiliCredentials> 
     return { url: data.url, qrcodeKey: data.qrcode_key };
   }
 
-  pollQrCodeStatus(qrcodeKey: string): Stream<QrCodePollResult> {
+  pollQrCodeStatus({ qrcodeKey }: QrCodeData): Stream<QrCodePollResult> {
     const ask = (isCancelled: () => boolean) => this.#askAboutQrCode(qrcodeKey, isCancelled);
     return new QrPoll({ intervalMs: 2000, maximumAttempts: 90, ask }, this.#clock, log);
   }

@@ -1,7 +1,7 @@
 import { expect, it, vi } from 'vitest';
 import { ManualClock } from '../../../../testing/manual-clock';
 import { Logger } from '../../../core/logging/logger';
-import { type QrCodePollResult, QrPoll, type QrPolling } from './qr-login';
+import { type QrCodePollResult, QrCodeRefusal, QrPoll, type QrPolling } from './qr-login';
 
 function start(ask: QrPolling['ask'], maximumAttempts = 20) {
   const clock = new ManualClock();
@@ -21,19 +21,20 @@ it('waits before it asks, keeps the answers for a late listener, and gives up af
   expect(results.map(({ status }) => status)).toEqual(['waiting', 'waiting', 'expired']);
 });
 
-it('gives up only after five failures in a row', async () => {
+it.each([
+  [new Error('offline'), { status: 'expired', message: 'Network error' }],
+  [new QrCodeRefusal('Too many requests'), { status: 'refused', message: 'Too many requests' }],
+])('gives up only after five failures in a row (%s)', async (failure, end) => {
   let attempts = 0;
   const { clock, results, listen } = start(async () => {
     attempts += 1;
     if (attempts === 5) return { status: 'scanned' };
-    throw new Error('offline');
+    throw failure;
   });
   listen();
   await clock.advance(60_000);
   expect(attempts).toBe(10);
-  expect(results.filter(({ status }) => status === 'expired')).toEqual([
-    { status: 'expired', message: 'Network error' },
-  ]);
+  expect(results.slice(9)).toEqual([end]);
 });
 
 it.each([0, 2000])('tells and asks nothing more when its listener leaves after %i ms', async (stayMs) => {

@@ -18,16 +18,16 @@ export interface QrCodePollResult {
   readonly message?: string;
 }
 
-/** The service answers, but makes no code. */
+/** The service answers, but lets nobody log in by QR code now. The message tells why. */
 export class QrCodeRefusal extends WordedError {
   override readonly name = 'QrCodeRefusal';
 }
 
 /** A service that logs in whoever scans a code with its app. */
-export interface QrLogin {
-  generateQrCode(): Promise<QrCodeData>;
+export interface QrLogin<Code extends QrCodeData = QrCodeData> {
+  generateQrCode(): Promise<Code>;
   /** For one listener, whose leaving ends the polling. At "success" the login is stored. */
-  pollQrCodeStatus(qrcodeKey: string): Stream<QrCodePollResult>;
+  pollQrCodeStatus(code: Code): Stream<QrCodePollResult>;
 }
 
 export interface QrPolling {
@@ -90,8 +90,9 @@ export class QrPoll implements Stream<QrCodePollResult> {
     } catch (error) {
       if (!this.#isCancelled) this.#log.error('QR code poll error', error);
       this.#failuresInARow += 1;
-      return this.#failuresInARow < MAXIMUM_FAILURES_IN_A_ROW
-        ? { status: 'waiting', message: String(error) }
+      if (this.#failuresInARow < MAXIMUM_FAILURES_IN_A_ROW) return { status: 'waiting', message: String(error) };
+      return error instanceof QrCodeRefusal
+        ? { status: 'refused', message: error.message }
         : { status: 'expired', message: t.account.qrNetworkError };
     }
   }

@@ -1,7 +1,9 @@
 import { expect, it } from 'vitest';
 import type { Failure } from '../../../../stand-in/failures';
 import { openTestAccounts } from '../../../../testing/test-accounts';
+import { t } from '../../../i18n/texts';
 
+const ENTRY = 'account_netease_credentials';
 const POLL = '/eapi/login/qrcode/client/login';
 const STATUS = '/api/nuser/account/get';
 
@@ -11,17 +13,59 @@ it('follows a code from waiting to a login that names the person', async () => {
   expect(await netease.getCurrentAccount()).toMatchObject({ isLoggedIn: true, userId: '41001', isVip: true });
 });
 
+it('stays the device that the phone was shown, also after a restart', async () => {
+  const { netease, standIn, secrets, poll } = await openTestAccounts();
+  const devices = standIn.control.neteaseQrDevices;
+  const { url, qrcodeKey } = await netease.generateQrCode();
+  expect(url).toContain(`/st/platform/scanlogin?codekey=${qrcodeKey}&chainId=v1_${devices[qrcodeKey]}_pc_login_`);
+
+  await poll(netease, 3);
+  expect(standIn.requests.findLast(({ path }) => path === POLL)?.headers.cookie).toContain('NMTID=');
+  const [first, second] = Object.values(devices);
+  expect(second).not.toBe(first);
+  const headers = await netease.getAuthHeaders();
+  expect(headers?.Cookie).toMatch(`MUSIC_U=member; __csrf=stand-in; os=pc; appver=3.`);
+  expect(headers?.Cookie).toMatch(`deviceId=${second}`);
+
+  const restarted = await openTestAccounts();
+  restarted.secrets.entries.set(ENTRY, secrets.entries.get(ENTRY) ?? '');
+  expect(await restarted.netease.getAuthHeaders()).toEqual(headers);
+});
+
+it('ends the waiting when the service refuses what the person has confirmed', async () => {
+  const { netease, standIn, poll } = await openTestAccounts();
+  standIn.control.neteaseRefusesQr = true;
+  const results = await poll(netease, 3);
+  expect(results.at(-1)).toEqual({ status: 'refused', message: t.account.qrTooRisky });
+});
+
 it.each([
-  [{ code: 803, cookie: 'MUSIC_U=a; Path=/;__csrf_token=b' }, 'success', 'MUSIC_U=a; __csrf=b; os=pc; deviceId=qor'],
-  [{ code: 803, cookie: '__csrf=b' }, 'expired', null],
-  [{ code: 8821, message: '需要行为验证码验证' }, 'refused', null],
-  [{ code: 8810 }, 'refused', null],
+  [
+    { code: 803, cookie: 'MUSIC_U=a; Path=/;__csrf_token=b;MUSIC_U=""; Max-Age=0' },
+    'success',
+    /^MUSIC_U=a; __csrf=b; /,
+  ],
+  [{ code: 803, cookie: '__csrf=b;MUSIC_U=' }, 'expired', null],
+  [{ code: '8812' }, 'refused', null],
+  [{ code: '-462' }, 'refused', null],
+  [{ code: 400, message: '参数错误' }, 'refused', null],
+  [{ code: -460 }, 'waiting', null],
   [{ code: 502 }, 'waiting', null],
 ])('takes the answer %j for "%s"', async (body, status, cookie) => {
   const { netease, standIn, poll } = await openTestAccounts();
   standIn.control.fail = { [POLL]: { body } };
   expect(await poll(netease)).toMatchObject([{ status }]);
-  expect(await netease.getAuthCookieString()).toBe(cookie);
+  expect(await netease.getAuthCookieString()).toEqual(cookie && expect.stringMatching(cookie));
+});
+
+it.each([
+  [-462, t.account.qrTooRisky],
+  [-460, t.error.rateLimited],
+  [400, t.account.qrRefused],
+])('tells in the language of the person why it makes no code (%i)', async (code, reason) => {
+  const { netease, standIn } = await openTestAccounts();
+  standIn.control.fail = { '/eapi/login/qrcode/unikey': { body: { code, message: '请完成验证操作' } } };
+  await expect(netease.generateQrCode()).rejects.toThrow(reason);
 });
 
 it.each<[Failure, string]>([

@@ -1,24 +1,20 @@
 import * as v from 'valibot';
-import type { HttpClient, HttpFields } from '../../../core/http/http-client';
+import type { HttpClient } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
 import type { AccountUpdate } from '../../../data/repositories/account-repository';
 import { count, text } from '../../../data/sources/answer-fields';
 import type { RequestHeaders } from '../../../data/sources/capabilities';
 import { refusalOf } from '../../../data/sources/netease/netease-api';
-import {
-  NETEASE_EAPI_ORIGIN,
-  NETEASE_ORIGIN,
-  NETEASE_QR_LOGIN_TYPE,
-  NETEASE_VISITOR_COOKIE,
-} from '../../../data/sources/netease/netease-config';
+import { NETEASE_ORIGIN, NETEASE_QR_API, NETEASE_QR_LOGIN_TYPE } from '../../../data/sources/netease/netease-config';
 import { NeteaseCrypto } from '../../../data/sources/netease/netease-crypto';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
 import type { Http, HttpTextResponse } from '../../../platform/http';
 import type { Stream } from '../../../state/stream';
 import { type AccountAnswer, AccountService } from '../account-service';
-import { parseCookieText, parseSetCookieHeaders } from '../cookies';
+import { type Cookies, formatCookies, parseSetCookieHeaders } from '../cookies';
 import {
   MISSING_COOKIES,
   type QrCodeData,
@@ -35,17 +31,21 @@ import {
   neteaseCredentialsOf,
   toCookieString,
 } from './netease-credentials';
+import { introduce, type NeteaseDevice, newNeteaseDevice, scanAddress } from './netease-device';
 
 const log = new Logger('NeteaseAccountService');
 
 const QR_EXPIRED = 800;
 const QR_SCANNED = 802;
 const QR_CONFIRMED = 803;
-const QR_TOO_RISKY = [8810, 8821];
+/** The service answers so to every further poll. */
+const QR_TOO_RISKY = [8810, 8812, 8821, 8830, -462];
+const QR_REFUSED = [...QR_TOO_RISKY, 400];
 
 const id = v.nullish(v.pipe(v.union([v.number(), v.string()]), v.transform(String)));
-const qrCodeSchema = v.object({ code: count, unikey: text, message: text });
-const pollSchema = v.object({ code: count, cookie: text, message: text });
+const code = v.nullish(v.pipe(v.union([v.number(), v.string()]), v.transform(Number)), 0);
+const qrCodeSchema = v.object({ code, unikey: text, message: text });
+const pollSchema = v.object({ code, cookie: text, message: text });
 const statusSchema = v.object({
   code: v.number(),
   account: v.nullish(v.object({ id })),
@@ -54,14 +54,19 @@ const statusSchema = v.object({
   ),
 });
 
-export class NeteaseAccountService extends AccountService<NeteaseCredentials> implements QrLogin {
+interface NeteaseQrCode extends QrCodeData {
+  readonly device: NeteaseDevice;
+  /** What the service has set when it made the code. */
+  readonly cookies: Cookies | null;
+}
+
+export class NeteaseAccountService extends AccountService<NeteaseCredentials> implements QrLogin<NeteaseQrCode> {
   readonly #client: HttpClient;
   readonly #clock: Clock;
 
   constructor(http: Http, stores: LoginStores) {
     super(new StoredLogin(neteaseCredentialsFormat, stores, log), log);
-    const extraHeaders = { Cookie: NETEASE_VISITOR_COOKIE };
-    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.netease, { extraHeaders });
+    this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.netease);
     this.#clock = stores.clock;
   }
 
@@ -71,18 +76,25 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
   }
 
   async getAuthHeaders(): Promise<RequestHeaders | null> {
-    const cookie = await this.getAuthCookieString();
-    return cookie === null ? null : SourceHttpPolicy.neteaseAuthHeaders(cookie);
+    const credentials = await this.login.loadIfReadable();
+    return credentials && headersOf(credentials);
   }
 
-  async generateQrCode(): Promise<QrCodeData> {
-    const { code, unikey, message } = readJson(qrCodeSchema, await this.#postToQrApi('unikey'));
-    if (code !== 200 || !unikey) throw new QrCodeRefusal(`Failed to generate QR code: ${message || code}`);
-    return { url: `${NETEASE_ORIGIN}/login?codekey=${unikey}`, qrcodeKey: unikey };
+  async generateQrCode(): Promise<NeteaseQrCode> {
+    const device = newNeteaseDevice();
+    const response = await this.#postToQrApi('unikey', device);
+    const { code, unikey, message } = readJson(qrCodeSchema, response);
+    if (code !== 200 || !unikey) throw qrRefusalOf(code, message);
+    return {
+      url: scanAddress(unikey, device, this.#clock.now()),
+      qrcodeKey: unikey,
+      device,
+      cookies: cookiesSetBy(response.setCookies),
+    };
   }
 
-  pollQrCodeStatus(unikey: string): Stream<QrCodePollResult> {
-    const ask = (isCancelled: () => boolean) => this.#askAboutQrCode(unikey, isCancelled);
+  pollQrCodeStatus(qrCode: NeteaseQrCode): Stream<QrCodePollResult> {
+    const ask = (isCancelled: () => boolean) => this.#askAboutQrCode(qrCode, isCancelled);
     return new QrPoll({ intervalMs: 3000, maximumAttempts: 60, ask }, this.#clock, log);
   }
 
@@ -91,7 +103,7 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
   }
 
   protected async askAbout(credentials: NeteaseCredentials): Promise<AccountAnswer> {
-    const options = { headers: SourceHttpPolicy.neteaseAuthHeaders(toCookieString(credentials)) };
+    const options = { headers: headersOf(credentials) };
     const response = await this.#client
       .get(`${NETEASE_ORIGIN}/api/nuser/account/get`, options)
       .catch(() => this.#client.postForm(`${NETEASE_ORIGIN}/api/w/nuser/account/get`, {}, options));
@@ -105,23 +117,52 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
     };
   }
 
-  async #askAboutQrCode(unikey: string, isCancelled: () => boolean): Promise<QrCodePollResult> {
-    const response = await this.#postToQrApi('client/login', { key: unikey });
+  async #askAboutQrCode(
+    { qrcodeKey, device, cookies }: NeteaseQrCode,
+    isCancelled: () => boolean,
+  ): Promise<QrCodePollResult> {
+    const response = await this.#postToQrApi('client/login', device, qrcodeKey, cookies);
     const { code, cookie, message } = readJson(pollSchema, response);
     if (code === QR_EXPIRED) return { status: 'expired' };
-    if (QR_TOO_RISKY.includes(code)) return { status: 'refused', message };
+    if (QR_REFUSED.includes(code)) return { status: 'refused', message: qrRefusalOf(code, message).message };
+    if (refusalOf(code).kind === 'rateLimited') throw qrRefusalOf(code, message);
     if (code !== QR_CONFIRMED) return { status: code === QR_SCANNED ? 'scanned' : 'waiting' };
 
     const credentials =
-      neteaseCredentialsOf(parseSetCookieHeaders(response.setCookies)) ?? neteaseCredentialsOf(parseCookieText(cookie));
+      neteaseCredentialsOf(cookiesSetBy(response.setCookies)) ??
+      neteaseCredentialsOf(cookiesSetBy(cookie.split(/[;\n]/)));
     if (!credentials || isCancelled()) return MISSING_COOKIES;
-    const isAccepted = await this.loginWithCookiesAndValidate(credentials);
+    const isAccepted = await this.loginWithCookiesAndValidate({ ...credentials, device });
     return isAccepted ? { status: 'success' } : { status: 'expired', message: 'Invalid login status' };
   }
 
-  #postToQrApi(path: string, parameters: HttpFields = {}): Promise<HttpTextResponse> {
-    const payload = { type: NETEASE_QR_LOGIN_TYPE, ...parameters };
+  #postToQrApi(
+    path: string,
+    device: NeteaseDevice,
+    key?: string,
+    cookies: Cookies | null = null,
+  ): Promise<HttpTextResponse> {
+    const header = introduce(device, this.#clock.now());
+    const payload = { type: NETEASE_QR_LOGIN_TYPE, key, e_r: false, header };
     const fields = NeteaseCrypto.eapi(`/api/login/qrcode/${path}`, payload);
-    return this.#client.postForm(`${NETEASE_EAPI_ORIGIN}/eapi/login/qrcode/${path}`, fields);
+    const headers = SourceHttpPolicy.neteaseAuthHeaders(formatCookies({ ...cookies, ...header }), device.appver);
+    return this.#client.postForm(`${NETEASE_QR_API}/${path}`, fields, { headers });
   }
+}
+
+function headersOf(credentials: NeteaseCredentials): RequestHeaders {
+  return SourceHttpPolicy.neteaseAuthHeaders(toCookieString(credentials), credentials.device?.appver);
+}
+
+/** The service sends lines that delete a cookie along with the one that sets it, in any order. */
+function cookiesSetBy(lines: readonly string[]): Cookies | null {
+  return parseSetCookieHeaders(lines.filter((line) => !/^[^=;]*=\s*(?:"")?\s*(?:;|$)/.test(line)));
+}
+
+/** The service's own words are Chinese, whoever asks. */
+function qrRefusalOf(code: number, message: string): QrCodeRefusal {
+  log.warning(`A login by QR code is refused with ${code}: ${message}`);
+  if (QR_TOO_RISKY.includes(code)) return new QrCodeRefusal(t.account.qrTooRisky);
+  const isRateLimited = refusalOf(code).kind === 'rateLimited';
+  return new QrCodeRefusal(isRateLimited ? t.error.rateLimited : t.account.qrRefused);
 }

@@ -2,18 +2,28 @@ import * as v from 'valibot';
 import { SourceIds } from '../../../data/models/source-ids';
 import { type Cookies, formatCookies } from '../cookies';
 import { type CredentialsFormat, storedText } from '../stored-login';
+import { type NeteaseDevice, neteaseDeviceSchema } from './netease-device';
 
 export interface NeteaseCredentials {
   /** The login itself; never empty. */
   readonly musicU: string;
   readonly csrf: string;
   readonly userId: string | null;
+  /** Missing where QOR doesn't know it, as for a login by the website. */
+  readonly device?: NeteaseDevice | null;
 }
+
+const UNKNOWN_DEVICE = { os: 'pc', deviceId: 'qor' };
 
 export const neteaseCredentialsFormat: CredentialsFormat<NeteaseCredentials> = {
   platform: SourceIds.netease,
   serviceName: 'Netease',
-  schema: v.object({ musicU: v.pipe(v.string(), v.nonEmpty()), csrf: storedText, userId: v.nullish(v.string(), null) }),
+  schema: v.object({
+    musicU: v.pipe(v.string(), v.nonEmpty()),
+    csrf: storedText,
+    userId: v.nullish(v.string(), null),
+    device: v.nullish(neteaseDeviceSchema),
+  }),
 };
 
 /** Null when the cookies hold no login. */
@@ -22,6 +32,6 @@ export function neteaseCredentialsOf(cookies: Cookies | null): NeteaseCredential
   return { musicU: cookies.MUSIC_U, csrf: cookies.__csrf ?? cookies.__csrf_token ?? '', userId: null };
 }
 
-export function toCookieString({ musicU, csrf }: NeteaseCredentials): string {
-  return formatCookies({ MUSIC_U: musicU, __csrf: csrf || undefined, os: 'pc', deviceId: 'qor' });
+export function toCookieString({ musicU, csrf, device }: NeteaseCredentials): string {
+  return formatCookies({ MUSIC_U: musicU, __csrf: csrf || undefined, ...(device ?? UNKNOWN_DEVICE) });
 }

@@ -47,11 +47,13 @@ export function QrLoginTab({ service, waitingText, tellsWhyExpired, onLoginSucce
         if (isLeft) return;
         setUrl(code.url);
         setResult({ status: 'waiting' });
-        stopPolling = service.pollQrCodeStatus(code.qrcodeKey).listen((next) => hear(next));
+        stopPolling = service.pollQrCodeStatus(code).listen((next) => hear(next));
       },
       (error: unknown) => {
         if (isLeft) return;
-        setResult({ status: error instanceof QrCodeRefusal ? 'refused' : 'expired' });
+        setResult(
+          error instanceof QrCodeRefusal ? { status: 'refused', message: error.message } : { status: 'expired' },
+        );
         toasts.showFailure(log, error);
       },
     );
@@ -76,19 +78,28 @@ export function QrLoginTab({ service, waitingText, tellsWhyExpired, onLoginSucce
     refused: result.message || t.account.qrRefused,
     success: t.account.loginSuccess,
   }[result.status];
-  const isOver = result.status === 'expired' || result.status === 'refused';
+  const isExpired = result.status === 'expired';
+  const isRefused = result.status === 'refused';
   return (
     <Stack spacing={2} sx={{ alignItems: 'center' }}>
-      {url && <QrLoginCard url={url} isExpired={isOver} />}
+      {url && !isRefused && <QrLoginCard url={url} isExpired={isExpired} />}
       <Typography role="status" color="textSecondary" align="center" sx={{ pt: 1, overflowWrap: 'anywhere' }}>
         {statusText}
       </Typography>
-      {isOver && (
-        <Button variant="contained" startIcon={<RefreshIcon />} onClick={() => setAttempt(attempt + 1)}>
+      {isRefused && (
+        <Button variant="contained" onClick={onUseWebLogin}>
+          {t.account.useWebLogin}
+        </Button>
+      )}
+      {(isExpired || isRefused) && (
+        <Button
+          variant={isRefused ? 'text' : 'contained'}
+          startIcon={<RefreshIcon />}
+          onClick={() => setAttempt(attempt + 1)}
+        >
           {t.account.qrRefresh}
         </Button>
       )}
-      {result.status === 'refused' && <Button onClick={onUseWebLogin}>{t.account.useWebLogin}</Button>}
     </Stack>
   );
 }
