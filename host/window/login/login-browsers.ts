@@ -9,6 +9,13 @@ import { ANSWERS_WITHIN_MS, SteeredBrowser } from '../steered-browser';
 import { divertRequests } from './divert-requests';
 import { LoginPage } from './login-page';
 
+const FLAGS = [
+  '--no-startup-window',
+  // Newer browsers may bind a login at Google to a key that goes with their profile, which doesn't outlast the window.
+  // A browser heeds only the last flag of this name.
+  '--disable-features=DeviceBoundSessions,EnableBoundSessionCredentials',
+];
+
 export interface LoginBrowser {
   readonly page: LoginPage;
   readonly ended: Promise<void>;
@@ -64,7 +71,7 @@ export class LoginBrowsers {
   }
 
   #start(program: string, profile: string) {
-    const browser = new SteeredBrowser(program, profile, ['--no-startup-window']);
+    const browser = new SteeredBrowser(program, profile, FLAGS);
     const gone = browser.ended.then(async () => {
       await this.#remove(profile);
       this.#closers.delete(close);
