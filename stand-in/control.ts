@@ -16,7 +16,8 @@ interface Logins {
   /** Aged cookies still work, and want to be exchanged. */
   bilibili: 'good' | 'aged' | 'expired';
   netease: 'good' | 'expired';
-  youtube: 'good' | 'expired';
+  /** Restless logins count only with the cookies that the site renews. */
+  youtube: 'good' | 'restless' | 'expired';
 }
 
 /** YouTube takes the visitor for a bot, or has had too many requests; or an outdated client is shown a notice. */

@@ -69,9 +69,11 @@ export function requireLogin(request: StandInRequest): void {
 /** Cookies alone are no login: the request must also prove that its sender can read them. */
 export function isSignedIn({ headers, control }: StandInRequest): boolean {
   const secret = /(?:^|; )SAPISID=([^;]+)/.exec(headers.cookie ?? '')?.[1];
+  const hasRenewed = headers.cookie?.includes('__Secure-1PSIDTS=') ?? false;
   const [, time, proof] = /^SAPISIDHASH (\d+)_([0-9a-f]{40})$/.exec(headers.authorization ?? '') ?? [];
   const expected = createHash('sha1').update(`${time} ${secret} https://www.youtube.com`).digest('hex');
-  return secret !== undefined && proof === expected && control.logins.youtube !== 'expired';
+  const isAccepted = control.logins.youtube === 'good' || (control.logins.youtube === 'restless' && hasRenewed);
+  return secret !== undefined && proof === expected && isAccepted;
 }
 
 /** The channel for which the account acts: the main one, unless the request names another. */

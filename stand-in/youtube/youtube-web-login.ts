@@ -5,8 +5,11 @@ import { account, avatar, channelId } from './youtube-videos';
 
 const HOME = 'https://www.youtube.com/';
 const LOGIN_PAGE = { host: 'accounts.google.com', path: '/ServiceLogin' };
-const READABLE_COOKIES = ['SID', 'APISID', 'SAPISID', '__Secure-1PAPISID', '__Secure-3PAPISID'];
-const HIDDEN_COOKIES = ['HSID', 'SSID', '__Secure-1PSID', '__Secure-3PSID', 'LOGIN_INFO'];
+const READABLE_COOKIES = ['SID', 'APISID', 'SAPISID', '__Secure-1PAPISID', '__Secure-3PAPISID', 'SIDCC'];
+const HIDDEN_COOKIES = [
+  ...['HSID', 'SSID', '__Secure-1PSID', '__Secure-3PSID', 'LOGIN_INFO'],
+  ...['__Secure-1PSIDTS', '__Secure-3PSIDTS', '__Secure-1PSIDCC', '__Secure-3PSIDCC'],
+];
 
 /** Google signs in, and hands over to a host of YouTube, which alone can set the cookies of that site. */
 export const youtubeWebLoginRoutes: readonly Route[] = [

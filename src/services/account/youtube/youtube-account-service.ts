@@ -9,6 +9,7 @@ import type { RequestHeaders } from '../../../data/sources/capabilities';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Clock } from '../../../platform/clock';
 import type { Http } from '../../../platform/http';
+import { contentEquals } from '../../../state/content-equals';
 import { clientContext, YOUTUBE_ORIGIN } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
 import { type AccountAnswer, AccountService } from '../account-service';
@@ -29,6 +30,7 @@ import {
   isValid,
   pageIdOf,
   toCookieString,
+  withRenewedCookies,
   type YouTubeCredentials,
   youtubeCredentialsFormat,
   youtubeCredentialsOf,
@@ -48,6 +50,8 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
   readonly #client: HttpClient;
   readonly #clock: Clock;
   readonly #webClient: YoutubeWebClient;
+  /** The logins that the site has refused without the cookies that it renews, and accepted with them. */
+  readonly #needingAllCookies = new WeakSet<YouTubeCredentials>();
 
   constructor(http: Http, stores: LoginStores, webClient: YoutubeWebClient) {
     super(new StoredLogin(youtubeCredentialsFormat, stores, log), log);
@@ -58,7 +62,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
 
   async getAuthHeaders(): Promise<RequestHeaders | null> {
     const credentials = await this.login.loadIfReadable();
-    return credentials && isValid(credentials) ? this.#headersOf(credentials) : null;
+    return credentials && isValid(credentials) ? this.#headersOf(this.#asAccepted(credentials)) : null;
   }
 
   async loginWithCookies(cookies: Cookies): Promise<void> {
@@ -71,6 +75,14 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
     log.info('YouTube login successful');
   }
 
+  /** Those of the given cookies that the site has renewed since the login. */
+  async keepRenewedCookies(cookies: Cookies): Promise<void> {
+    const credentials = await this.login.load();
+    const renewed = credentials && withRenewedCookies(credentials, cookies);
+    // The keyring may ask the person at each storing.
+    if (renewed && !contentEquals(renewed, credentials)) await this.login.renew(renewed);
+  }
+
   /** What the site's own page showed of the person. */
   async updateUserInfo(user: Pick<AccountUpdate, 'avatarUrl' | 'userId' | 'userName'>): Promise<void> {
     await this.login.describe(user);
@@ -79,8 +91,9 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
 
   /** Looks for the person's name in one place after the other. */
   async fetchAndUpdateUserInfo(): Promise<void> {
-    const credentials = await this.login.loadIfReadable();
-    if (!credentials || !isValid(credentials)) return;
+    const stored = await this.login.loadIfReadable();
+    if (!stored || !isValid(stored)) return;
+    const credentials = this.#asAccepted(stored);
     const places = {
       account_overview: () => this.#lookInOverview(credentials),
       'channel browse': () => this.#lookInChannel(credentials),
@@ -103,7 +116,22 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
     return super.logout();
   }
 
+  /** In both ways before it calls a login invalid, for nobody can tell which one the site wants. */
   protected async askAbout(credentials: YouTubeCredentials): Promise<AccountAnswer> {
+    const usual = withRenewedCookies(credentials, {});
+    const answer = await this.#askOnce(usual);
+    if (answer.status === 'valid') this.#needingAllCookies.delete(credentials);
+    if (answer.status !== 'invalid' || toCookieString(usual) === toCookieString(credentials)) return answer;
+    const answerToAll = await this.#askOnce(credentials);
+    if (answerToAll.status === 'valid') this.#needingAllCookies.add(credentials);
+    return answerToAll;
+  }
+
+  #asAccepted(credentials: YouTubeCredentials): YouTubeCredentials {
+    return this.#needingAllCookies.has(credentials) ? credentials : withRenewedCookies(credentials, {});
+  }
+
+  async #askOnce(credentials: YouTubeCredentials): Promise<AccountAnswer> {
     if (!isValid(credentials)) return { status: 'invalid' };
     try {
       const overview = await this.#call('browse', OVERVIEW, credentials);

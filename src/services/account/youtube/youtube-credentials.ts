@@ -18,12 +18,28 @@ const schema = v.object({
   secure3Papisid: storedText,
   loginInfo: storedText,
   datasyncId: v.nullish(v.string(), null),
+  secure1Psidts: storedText,
+  secure3Psidts: storedText,
+  sidcc: storedText,
+  secure1Psidcc: storedText,
+  secure3Psidcc: storedText,
 });
 
 export type YouTubeCredentials = Readonly<v.InferOutput<typeof schema>>;
 
+type FieldOfCookie = readonly [field: keyof YouTubeCredentials, cookie: string];
+
+/** The site gives out new values of these all the time. It may refuse an outdated one, and accept a login without any. */
+const RENEWED_COOKIES: readonly FieldOfCookie[] = [
+  ['secure1Psidts', '__Secure-1PSIDTS'],
+  ['secure3Psidts', '__Secure-3PSIDTS'],
+  ['sidcc', 'SIDCC'],
+  ['secure1Psidcc', '__Secure-1PSIDCC'],
+  ['secure3Psidcc', '__Secure-3PSIDCC'],
+];
+
 /** In the order in which they are sent. */
-const COOKIES: readonly (readonly [field: keyof YouTubeCredentials, cookie: string])[] = [
+const COOKIES: readonly FieldOfCookie[] = [
   ['sid', 'SID'],
   ['hsid', 'HSID'],
   ['ssid', 'SSID'],
@@ -35,6 +51,7 @@ const COOKIES: readonly (readonly [field: keyof YouTubeCredentials, cookie: stri
   ['secure3Papisid', '__Secure-3PAPISID'],
   ['loginInfo', 'LOGIN_INFO'],
   ['datasyncId', 'DATASYNC_ID'],
+  ...RENEWED_COOKIES,
 ];
 
 export const REQUIRED_YOUTUBE_COOKIES = ['SAPISID', '__Secure-1PSID', '__Secure-3PSID'] as const;
@@ -51,6 +68,12 @@ export function getMissingRequiredCookies(cookies: Cookies): string[] {
 
 export function youtubeCredentialsOf(cookies: Cookies): YouTubeCredentials {
   return v.parse(schema, Object.fromEntries(COOKIES.map(([field, name]) => [field, cookies[name]])));
+}
+
+/** The same login with those of the given cookies that the site renews, and no others of them. */
+export function withRenewedCookies(credentials: YouTubeCredentials, cookies: Cookies): YouTubeCredentials {
+  const renewed = RENEWED_COOKIES.map(([field, name]) => [field, cookies[name] ?? '']);
+  return { ...credentials, ...Object.fromEntries(renewed) };
 }
 
 export function isValid(credentials: YouTubeCredentials): boolean {

@@ -1,3 +1,4 @@
+import { Logger } from '../../../core/logging/logger';
 import type { Clock } from '../../../platform/clock';
 import {
   YOUTUBE_DOMAIN,
@@ -10,6 +11,8 @@ import { type LandingPage, missingCookies, type WebLogin } from '../login/web-lo
 import type { YouTubeAccountService } from './youtube-account-service';
 import { REQUIRED_YOUTUBE_COOKIES, youtubeCredentialsOf } from './youtube-credentials';
 import { readDatasyncId, readUser } from './youtube-landing-page';
+
+const log = new Logger('YouTubeWebLogin');
 
 /** The site sets some of its cookies only after its page has loaded. */
 const COOKIE_WAIT_MS = 300;
@@ -40,11 +43,20 @@ export class YouTubeWebLogin implements WebLogin {
     const user = await readUser(page);
     await this.#service.updateUserInfo(user);
     if (!user.userName) await this.#service.fetchAndUpdateUserInfo();
+    this.#takeLatestCookies(page).catch((error) => log.warning(`The latest cookies are not kept: ${error}`));
     return true;
   }
 
   takeCookies(cookies: Cookies): Promise<boolean> {
     return this.#service.loginWithCookiesAndValidate(youtubeCredentialsOf(cookies));
+  }
+
+  /**
+   * The page has renewed some since, and nobody does once its window has closed. That doesn't wait until they are stored,
+   * for the login works without them, too.
+   */
+  async #takeLatestCookies(page: LandingPage): Promise<void> {
+    await this.#service.keepRenewedCookies(await page.cookies());
   }
 
   async #waitForRequiredCookies(page: LandingPage): Promise<Cookies> {
