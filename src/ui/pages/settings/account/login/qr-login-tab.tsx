@@ -51,9 +51,8 @@ export function QrLoginTab({ service, waitingText, tellsWhyExpired, onLoginSucce
       },
       (error: unknown) => {
         if (isLeft) return;
-        setResult(
-          error instanceof QrCodeRefusal ? { status: 'refused', message: error.message } : { status: 'expired' },
-        );
+        if (error instanceof QrCodeRefusal) return setResult({ status: 'refused', message: error.message });
+        setResult({ status: 'expired' });
         toasts.showFailure(log, error);
       },
     );
