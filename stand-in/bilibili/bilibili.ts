@@ -228,8 +228,9 @@ function playUrl(request: StandInRequest): object {
     `https://${host}/upgcxcode/${part.cid}-1-${quality}?deadline=${deadline}&upsig=${crypto.randomUUID()}`;
   const main = 'upos-sz-mirrorqor.bilivideo.com';
   const backup = 'upos-hz-mirrorqor.akamaized.net';
-  // The service likes to send people to each other's machines, of which some are out of reach. This one is.
-  const viewer = 'xy10x0x0x1xy.mcdn.bilivideo.cn:4483';
+  // The service likes to send people to each other's machines, of which some are out of reach. These are.
+  const viewer = 'k7f119o.edge.mountaintoys.cn:4483';
+  const otherViewer = 'xy10x0x0x1xy.mcdn.bilivideo.cn:4483';
   const timelength = part.durationMs;
   const file = (name: string, length: number) => ({
     timelength,
@@ -242,7 +243,7 @@ function playUrl(request: StandInRequest): object {
   const audio = Object.entries(bitrates).map(([id, bandwidth]) => ({
     id: Number(id),
     baseUrl: address(viewer, `${id}.m4s`),
-    backupUrl: [main, backup].map((host) => address(host, `${id}.m4s`)),
+    backupUrl: [otherViewer, main, backup].map((host) => address(host, `${id}.m4s`)),
     bandwidth,
     mimeType: 'audio/mp4',
     codecs: 'mp4a.40.2',

@@ -143,6 +143,22 @@ it('finds another server for a stream that failed, then nothing', async () => {
   expect(new URL(other?.url ?? '').host).not.toBe(new URL(url).host);
 });
 
+it.each([
+  'https://k7f119o.edge.mountaintoys.cn:4483/1.m4s?deadline=1798400000',
+  'https://xy203x0x113x7xy.mcdn.bilivideo.net/1.m4s',
+  'http://203.0.113.7:4480/1.m4s',
+  'https://upos-sz-estghw.bilivideo.com/1.m4s?deadline=1798400000&os=mcdn',
+])('takes the machine of another viewer, %s, only where there is no other', async (ofViewer) => {
+  const play = async (...backupUrl: string[]) => {
+    const data = { dash: { audio: [{ baseUrl: ofViewer, backupUrl, bandwidth: 132_000 }] } };
+    standIn.control.fail['/x/player/wbi/playurl'] = { body: { code: 0, data } };
+    return (await source.getAudioStream(requestFor('Blue Hour'))).url;
+  };
+  const steady = 'https://upos-sz-mirrorcos.bilivideo.com/1.m4s?deadline=1798400000&os=cosbv';
+  expect(await play(steady)).toBe(steady);
+  expect(await play()).toBe(ofViewer);
+});
+
 it('tells about a video, also when its comments are out of reach', async () => {
   const { bvid } = videoOf('潮汐来信');
   const detail = await source.getVideoDetail(bvid);

@@ -17,6 +17,8 @@ const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
 const DASH = 16;
 const MP4 = 1;
+/** Some have no name, but a bare address. */
+const VIEWERS_HOST = /\.(?:edge\.mountaintoys\.cn|mcdn\.bilivideo\.\w+|szbdyd\.com)$|^[\d.]+$/;
 
 const dashSchema = v.object({
   dash: v.nullish(
@@ -139,8 +141,12 @@ function isPreview({ timelength, durl }: v.InferOutput<typeof muxedSchema>, part
 
 /** Machines of other viewers come last: they stall, and some networks can't reach them. */
 export function steadiestFirst(urls: readonly string[]): readonly string[] {
-  const isViewer = (url: string) => /^https?:\/\/[^/]*\.(?:mcdn\.bilivideo\.\w+|szbdyd\.com)[:/]/.test(url);
-  return urls.toSorted((a, b) => Number(isViewer(a)) - Number(isViewer(b)));
+  return urls.toSorted((a, b) => Number(isOfViewer(a)) - Number(isOfViewer(b)));
+}
+
+function isOfViewer(address: string): boolean {
+  const url = URL.parse(address);
+  return url !== null && (VIEWERS_HOST.test(url.hostname) || url.searchParams.get('os') === 'mcdn');
 }
 
 /** Each answer signs the addresses anew; the server and the path tell them apart. */
