@@ -90,7 +90,7 @@ it('tells songs that could not be searched from those without a match, and searc
   const preview = page.getByRole('dialog', { name: 'Import Preview' });
   const { fail } = qor.standIn.control;
   fail['/youtubei/v1/search'] = 429;
-  fail['/x/web-interface/wbi/search/type'] = { code: -412 };
+  fail['/x/web-interface/*'] = { code: -412 };
   await goTo(page, 'Library');
   await page.getByRole('button', { name: 'Import Playlist' }).first().click();
   await page.getByLabel('URL').fill('https://open.spotify.com/playlist/qorPlaylist00000000010');

@@ -55,6 +55,8 @@ export interface StandInControl {
   fail: Failures;
   /** Bilibili refuses some paths to visitors from elsewhere. */
   isInChina: boolean;
+  /** A visitor's search on Bilibili's signed path brings nothing but a ticket for a captcha. */
+  bilibiliWantsCaptcha: boolean;
   /** After some hundred searches, Bilibili lets only those search on who are logged in. */
   bilibiliWantsLogin: boolean;
   /** Videos, by their bvid, of which Bilibili gives visitors only a preview. */
@@ -103,6 +105,7 @@ export function defaultControl(): StandInControl {
     },
     fail: {},
     isInChina: false,
+    bilibiliWantsCaptcha: false,
     bilibiliWantsLogin: false,
     supportersVideos: [],
     youtubeLayout: 'newer',

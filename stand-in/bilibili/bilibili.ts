@@ -1,4 +1,5 @@
 import { createHash } from 'node:crypto';
+import { htmlPage } from '../login-pages';
 import { answerWithAudio } from '../music/audio';
 import { type Song, searchSongs, songs } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
@@ -19,12 +20,16 @@ const bitrates = { 30216: 67_000, 30232: 132_000, 30280: 192_000 };
 const STREAM_LIFETIME_SECONDS = 7200;
 const PREVIEW_MS = 15_000;
 const noSuchVideo = { code: -404, message: '啥都木有' };
+const ticket = success({ v_voucher: 'voucher_00000000-1111-2222-3333-444444444444' });
 const banned: StandInResponse = { status: 412, body: { code: -412, message: 'request was banned' } };
 
 export const bilibiliRoutes: readonly Route[] = [
-  api('/x/frontend/finger/spi', () => success({ b_3: 'QOR-STAND-IN-infoc', b_4: 'qor+stand/in==' })),
+  api('/x/frontend/finger/spi', () => success({ b_3: `${crypto.randomUUID()}-infoc`, b_4: 'qor+stand/in==' })),
   api('/x/web-interface/nav', nav),
-  signed('/x/web-interface/wbi/search/type', search),
+  signed('/x/web-interface/wbi/search/type', (request) =>
+    request.control.bilibiliWantsCaptcha && !isSignedIn(request) ? ticket : search(request),
+  ),
+  { method: 'GET', host: 'api.bilibili.com', path: '/x/web-interface/search/type', answer: searchWithoutSignature },
   bannedUnless(({ control }) => control.isInChina, api('/x/web-interface/view', view)),
   signed('/x/web-interface/wbi/view', view),
   api('/x/player/pagelist', pageList),
@@ -94,7 +99,7 @@ function nav(request: StandInRequest): object {
 
 function search(request: StandInRequest): object {
   const { query, control } = request;
-  if (control.bilibiliWantsLogin && !isSignedIn(request)) return success({ v_voucher: 'voucher_qor' });
+  if (control.bilibiliWantsLogin && !isSignedIn(request)) return ticket;
   const keyword = query.get('keyword') ?? '';
   if (keyword === 'limit') return { code: -412, message: '请求被拦截' };
   const found = searchEntries(query.get('search_type'), keyword, query.get('order'), control);
@@ -102,6 +107,13 @@ function search(request: StandInRequest): object {
   const start = (Number(query.get('page') ?? 1) - 1) * pageSize;
   const result = found.slice(start, start + pageSize);
   return success({ numResults: found.length, pagesize: pageSize, ...(result.length > 0 && { result }) });
+}
+
+/** Whoever doesn't seem to come from the search page, with the cookies of a visitor, gets a page in place of an answer. */
+function searchWithoutSignature(request: StandInRequest): StandInResponse {
+  const { cookie = '', referer } = request.headers;
+  const isVisitor = /buvid3=.+buvid4=/.test(cookie) && referer === 'https://search.bilibili.com/';
+  return isVisitor ? { body: search(request) } : htmlPage('出错啦! - bilibili.com', '错误号:412');
 }
 
 function searchEntries(

@@ -10,6 +10,8 @@ import { signingKey, signQuery } from './bilibili-signature';
 import { Remembered } from './remembered';
 
 const NOT_LOGGED_IN = -101;
+/** So long after a key was fetched for a refusal, another refusal is not its fault. */
+const NEW_KEY_MS = 60_000;
 
 const visitorSchema = v.object({ b_3: v.string(), b_4: v.string() });
 const keysSchema = v.object({ wbi_img: v.object({ img_url: v.string(), sub_url: v.string() }) });
@@ -18,12 +20,25 @@ const keysSchema = v.object({ wbi_img: v.object({ img_url: v.string(), sub_url: 
 export class BilibiliApi {
   readonly #client: HttpClient;
   readonly #clock: Clock;
-  readonly #visitorCookie = new Remembered(() => this.#fetchVisitorCookie());
-  readonly #signingKey = new Remembered(() => this.#fetchSigningKey());
+  #visitorCookie = new Remembered(() => this.#fetchVisitorCookie());
+  #signingKey = new Remembered(() => this.#fetchSigningKey());
+  #keyIsNewUntilMs = 0;
 
   constructor(client: HttpClient, clock: Clock) {
     this.#client = client;
     this.#clock = clock;
+  }
+
+  /** The same for somebody whom the service hasn't seen before. */
+  forNewcomer(): BilibiliApi {
+    const api = new BilibiliApi(this.#client, this.#clock);
+    api.#signingKey = this.#signingKey;
+    api.#keyIsNewUntilMs = this.#keyIsNewUntilMs;
+    return api;
+  }
+
+  takeCookiesOf(other: BilibiliApi): void {
+    this.#visitorCookie = other.#visitorCookie;
   }
 
   async get<S extends v.GenericSchema>(
@@ -57,10 +72,14 @@ export class BilibiliApi {
       return await ask();
     } catch (error) {
       const isRefused = error instanceof BilibiliApiException && [RISK_CONTROL, FORBIDDEN].includes(error.numericCode);
-      if (!isRefused) throw error;
+      if (!isRefused || this.#clock.elapsedMs() < this.#keyIsNewUntilMs) throw error;
       // The key changes daily.
       this.#signingKey.forget();
-      return ask();
+      try {
+        return await ask();
+      } finally {
+        this.#keyIsNewUntilMs = this.#clock.elapsedMs() + NEW_KEY_MS;
+      }
     }
   }
 

@@ -18,6 +18,8 @@ export const REFRESH_PUBLIC_KEY =
 export const MUSIC_ZONE = '1003';
 /** The charts' own page. Risk control refuses them to whoever comes from the home page. */
 export const CHARTS_PAGE = `${BILIBILI_SITE}/v/popular/rank/all`;
+/** The path for searches without a signature answers only who comes from here. */
+export const SEARCH_PAGE = 'https://search.bilibili.com/';
 
 const shortenedBase64 = (text: string) => btoa(text).slice(0, -2);
 

@@ -3,33 +3,37 @@ import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
 import { count } from '../answer-fields';
-import type { RequestHeaders } from '../capabilities';
+import type { LoadAccountHeaders } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
-import type { BilibiliApi } from './bilibili-api';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
+import { searchBilibili } from './bilibili-search';
+import type { RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
 const PAGE_SIZE = 20;
 
-const schema = v.object({
-  numResults: count,
-  result: v.nullish(listOf(v.looseObject({ is_live: count, room_id: count })), []),
-});
+const schema = v.nullish(
+  v.object({
+    numResults: count,
+    result: v.nullish(listOf(v.looseObject({ is_live: count, room_id: count })), []),
+  }),
+  {},
+);
 
 type Entry = v.InferOutput<typeof schema>['result'][number];
 
 export async function searchLiveRooms(
-  api: BilibiliApi,
+  ladder: RefusalLadder,
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
-  authHeaders: RequestHeaders | null,
+  loadLogin?: LoadAccountHeaders,
 ): Promise<LiveSearchResult> {
   const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
     const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };
-    const { result, numResults } = await api.getSigned(schema, '/x/web-interface/wbi/search/type', query, authHeaders);
+    const { result, numResults } = await searchBilibili(ladder, schema, query, loadLogin);
     return new LiveSearchResult({
       rooms: readRooms(result.filter(isWanted), read),
       page,

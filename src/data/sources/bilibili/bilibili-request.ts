@@ -47,7 +47,10 @@ const answerSchema = v.pipe(
 
 export type BilibiliAnswer = v.InferOutput<typeof answerSchema>;
 
-/** Whatever the service answers. Fails with a `BilibiliApiException` when it doesn't. */
+/**
+ * Whatever the service answers. Fails with a `BilibiliApiException` when it doesn't, or when it sends a page to whom it
+ * has banned.
+ */
 export async function askBilibili(
   client: HttpClient,
   url: string,
@@ -55,6 +58,7 @@ export async function askBilibili(
 ): Promise<BilibiliAnswer> {
   try {
     const { body } = await client.get(url, options);
+    if (/^\s*<!doctype/i.test(body)) throw new BilibiliApiException(BANNED, t.error.bilibiliRateLimited);
     return readAnswer(answerSchema, body);
   } catch (error) {
     throw error instanceof HttpClientError ? failedRequest(error) : error;

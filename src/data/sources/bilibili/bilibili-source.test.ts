@@ -15,8 +15,12 @@ let source: BilibiliSource;
 beforeAll(async () => {
   standIn = await startStandIn();
   test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
-  source = new BilibiliSource(test.platform.http, new ManualClock(new Date()));
+  source = openSource();
 });
+
+function openSource(clock = new ManualClock(new Date())): BilibiliSource {
+  return new BilibiliSource(test.platform.http, clock);
+}
 
 afterEach(() => {
   Object.assign(standIn.control, defaultControl());
@@ -82,6 +86,41 @@ it('searches page by page in the order asked for', async () => {
   expect(counts).toEqual(counts.toSorted((a, b) => b - a));
   expect(await source.search('xyz', 1, 3)).toMatchObject({ tracks: [], totalCount: 0, hasMore: false });
 });
+
+it('searches on the older path when the signed one gives a visitor only a ticket', async () => {
+  standIn.control.bilibiliWantsCaptcha = true;
+  const visitor = openSource();
+  const asked = watchRequests(/search|nav$/);
+  expect((await visitor.search('Paper Lanterns', 1, 3)).tracks[0]).toMatchObject({ title: 'Paper Lanterns' });
+  expect((await visitor.searchLiveRooms('radio', 'online', 1)).rooms).toHaveLength(2);
+  const [key, signed, older] = ['nav', 'wbi/search/type', 'search/type'].map((path) => `/x/web-interface/${path}`);
+  expect(asked()).toEqual([key, signed, key, signed, older, signed, older]);
+});
+
+it('searches as another visitor when both paths refuse, and stays that one if it helps', async () => {
+  const visitor = openSource();
+  const cookieOfSearch = async (timesRefused: number) => {
+    standIn.control.fail['/x/web-interface/wbi/search/type'] = { code: -352, times: timesRefused };
+    standIn.control.fail['/x/web-interface/search/type'] = { code: -352 };
+    await visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => null).catch(() => {});
+    return /buvid3=[^;]+/.exec(standIn.requests.at(-1)?.headers.cookie ?? '')?.[0];
+  };
+  const first = await cookieOfSearch(0);
+  const second = await cookieOfSearch(9);
+  expect(second).not.toBe(first);
+  expect(await cookieOfSearch(0)).toBe(first);
+  expect(await cookieOfSearch(1)).toBe(second);
+  expect(await cookieOfSearch(0)).toBe(second);
+});
+
+it.each([{ data: null }, { data: {} }, { data: { result: [] } }, {}])(
+  'takes %j for a search that finds nothing',
+  async (answer) => {
+    standIn.control.fail['/x/web-interface/wbi/search/type'] = { body: { code: 0, ...answer } };
+    expect(await source.search('xyz', 1, 3)).toMatchObject({ tracks: [], hasMore: false });
+    expect((await source.searchLiveRooms('xyz', 'all', 1)).rooms).toEqual([]);
+  },
+);
 
 it('plays the part and the quality that are asked for', async () => {
   const [, stairwell, rooftop] = videoOf('Three Rooms').parts;
@@ -326,6 +365,14 @@ it.each([
   standIn.control.fail = { '/x/web-interface/view': status, '/x/web-interface/wbi/view': status };
   const failure = source.getVideoDetail(videoOf('Blue Hour').bvid);
   await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
+});
+
+it('knows a ban by the page that comes in place of an answer', async () => {
+  standIn.control.fail['/x/player/*'] = {
+    body: '<!DOCTYPE html><html lang="zh-CN"><title>出错啦! - bilibili.com</title>',
+  };
+  const failure = source.getAudioStream(requestFor('Blue Hour'));
+  await expect(failure).rejects.toMatchObject({ numericCode: -412, kind: 'rateLimited' });
 });
 
 it.each([

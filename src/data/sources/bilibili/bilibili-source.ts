@@ -36,9 +36,10 @@ import { imageAddress } from './bilibili-fields';
 import { parseFavoritesLink, parseVideoLink } from './bilibili-links';
 import { searchLiveRooms } from './bilibili-live-search';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
+import { searchBilibili } from './bilibili-search';
 import { BilibiliStreams } from './bilibili-streams';
 import { fetchParts, fetchVideo, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
-import { LoginWhenLimited } from './login-when-limited';
+import { RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -77,12 +78,12 @@ export class BilibiliSource
   readonly rankingLabel = 'Bilibili music';
   readonly #api: BilibiliApi;
   readonly #streams: BilibiliStreams;
-  readonly #searchAccess: LoginWhenLimited;
+  readonly #ladder: RefusalLadder;
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
     this.#streams = new BilibiliStreams(this.#api, clock);
-    this.#searchAccess = new LoginWhenLimited(clock);
+    this.#ladder = new RefusalLadder(this.#api, clock);
   }
 
   async search(
@@ -99,10 +100,7 @@ export class BilibiliSource
       page_size: pageSize,
       order: searchOrders[order],
     };
-    const found = await this.#searchAccess.ask(
-      (authHeaders) => this.#api.getSigned(searchSchema, '/x/web-interface/wbi/search/type', fields, authHeaders),
-      loadLogin,
-    );
+    const found = await searchBilibili(this.#ladder, searchSchema, fields, loadLogin);
     return {
       tracks: searchedTracks(found),
       totalCount: found.numResults,
@@ -184,10 +182,7 @@ export class BilibiliSource
     page: number,
     loadLogin?: LoadAccountHeaders,
   ): Promise<LiveSearchResult> {
-    return this.#searchAccess.ask(
-      (authHeaders) => searchLiveRooms(this.#api, keyword, filter, page, authHeaders),
-      loadLogin,
-    );
+    return searchLiveRooms(this.#ladder, keyword, filter, page, loadLogin);
   }
 
   /** A video without comments, or with closed ones, is shown all the same. Visitors get three at most. */

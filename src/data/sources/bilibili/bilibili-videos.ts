@@ -10,25 +10,29 @@ import type { BilibiliApi } from './bilibili-api';
 import { html, imageAddress, user } from './bilibili-fields';
 import { orIfBanned, UNAVAILABLE } from './bilibili-request';
 
-export const searchSchema = v.object({
-  numResults: count,
-  result: v.nullish(
-    listOf(
-      v.object({
-        /** What is found beside videos has none. */
-        bvid: v.pipe(v.string(), v.nonEmpty()),
-        aid: count,
-        title: html,
-        author: html,
-        mid: count,
-        pic: imageAddress,
-        play: count,
-        duration: v.pipe(text, v.transform(parseDuration)),
-      }),
+/** Where nothing is found, there may be no object at all. */
+export const searchSchema = v.nullish(
+  v.object({
+    numResults: count,
+    result: v.nullish(
+      listOf(
+        v.object({
+          /** What is found beside videos has none. */
+          bvid: v.pipe(v.string(), v.nonEmpty()),
+          aid: count,
+          title: html,
+          author: html,
+          mid: count,
+          pic: imageAddress,
+          play: count,
+          duration: v.pipe(text, v.transform(parseDuration)),
+        }),
+      ),
+      [],
     ),
-    [],
-  ),
-});
+  }),
+  {},
+);
 
 export function searchedTracks({ result }: v.InferOutput<typeof searchSchema>): Track[] {
   return result.map(

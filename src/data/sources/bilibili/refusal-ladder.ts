@@ -1,0 +1,79 @@
+import type { Clock } from '../../../platform/clock';
+import { SourceIds } from '../../models/source-ids';
+import type { LoadAccountHeaders, RequestHeaders } from '../capabilities';
+import type { BilibiliApiException } from '../source-api-exception';
+import type { BilibiliApi } from './bilibili-api';
+import { isRateLimited, RISK_CONTROL } from './bilibili-request';
+
+/** The service doesn't tell how long it limits a visitor. */
+const VISITOR_WAITS_MS = 600_000;
+
+/** Asks on one of the service's paths. */
+export type AskOnPath<T> = (api: BilibiliApi, authHeaders: RequestHeaders | null) => Promise<T>;
+
+export interface BilibiliAccess {
+  readonly authHeaders?: RequestHeaders | null;
+  /** In place of `authHeaders`, for what visitors may ask as long as the service lets them. */
+  readonly loadLogin?: LoadAccountHeaders;
+}
+
+/** Leads past the service's risk control, which refuses some paths and visitors while it lets others through. */
+export class RefusalLadder {
+  readonly #api: BilibiliApi;
+  readonly #clock: Clock;
+  #visitorWaitsUntilMs = 0;
+  #newcomer: { readonly api: BilibiliApi; readonly untilMs: number } | null = null;
+
+  constructor(api: BilibiliApi, clock: Clock) {
+    this.#api = api;
+    this.#clock = clock;
+  }
+
+  /** The paths answer alike, and the first is the usual one. */
+  async ask<T>(paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]], access: BilibiliAccess = {}): Promise<T> {
+    const ways = this.#ways(paths, access);
+    let refusal: BilibiliApiException | undefined;
+    for (let way = await ways.next(); !way.done; way = await ways.next(refusal)) {
+      try {
+        return await way.value();
+      } catch (error) {
+        if (!isRateLimited(error)) throw error;
+        refusal = error;
+      }
+    }
+    throw refusal;
+  }
+
+  /** From the first to the last. Each is taken when the one before was refused. */
+  async *#ways<T>(
+    paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]],
+    { authHeaders = null, loadLogin }: BilibiliAccess,
+  ): AsyncGenerator<() => Promise<T>, void, BilibiliApiException> {
+    const [usualPath] = paths;
+    const isVisitorLimited = this.#clock.elapsedMs() < this.#visitorWaitsUntilMs;
+    const known = loadLogin && isVisitorLimited ? await loadLogin(SourceIds.bilibili) : authHeaders;
+    let isDoubted = false;
+    for (const path of paths) {
+      const refusal = yield () => path(this.#api, known);
+      isDoubted ||= refusal.numericCode === RISK_CONTROL;
+      // A login that is refused as well doesn't come first the next time.
+      if (loadLogin) this.#visitorWaitsUntilMs = known ? 0 : this.#clock.elapsedMs() + VISITOR_WAITS_MS;
+    }
+    if (!loadLogin || known) return;
+    const login = await loadLogin(SourceIds.bilibili);
+    if (login) yield () => usualPath(this.#api, login);
+    else if (isDoubted) yield () => this.#askAsNewcomer(usualPath);
+  }
+
+  /** With other cookies, which are kept if they work. Whoever changes them often looks like a script. */
+  async #askAsNewcomer<T>(path: AskOnPath<T>): Promise<T> {
+    const nowMs = this.#clock.elapsedMs();
+    if (!this.#newcomer || nowMs >= this.#newcomer.untilMs) {
+      this.#newcomer = { api: this.#api.forNewcomer(), untilMs: nowMs + VISITOR_WAITS_MS };
+    }
+    const { api } = this.#newcomer;
+    const answer = await path(api, null);
+    this.#api.takeCookiesOf(api);
+    return answer;
+  }
+}
