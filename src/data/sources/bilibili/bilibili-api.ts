@@ -5,7 +5,7 @@ import type { Clock } from '../../../platform/clock';
 import type { RequestHeaders } from '../capabilities';
 import { BilibiliApiException } from '../source-api-exception';
 import { BILIBILI_API } from './bilibili-config';
-import { askBilibili, FORBIDDEN, isRateLimited, RISK_CONTROL, readData } from './bilibili-request';
+import { askBilibili, FORBIDDEN, isDistrusted, isRateLimited, readData } from './bilibili-request';
 import { signingKey, signQuery } from './bilibili-signature';
 import { Remembered } from './remembered';
 
@@ -71,7 +71,8 @@ export class BilibiliApi {
     try {
       return await ask();
     } catch (error) {
-      const isRefused = error instanceof BilibiliApiException && [RISK_CONTROL, FORBIDDEN].includes(error.numericCode);
+      const isRefused =
+        error instanceof BilibiliApiException && (error.numericCode === FORBIDDEN || isDistrusted(error));
       if (!isRefused || this.#clock.elapsedMs() < this.#keyIsNewUntilMs) throw error;
       // The key changes daily.
       this.#signingKey.forget();

@@ -12,14 +12,16 @@ const NO_CONNECTION = -2;
 export const UNNUMBERED_FAILURE = -999;
 export const UNAVAILABLE = -404;
 export const FORBIDDEN = -403;
-export const RISK_CONTROL = -352;
+const RISK_CONTROL = -352;
 const BANNED = -412;
 
 const rateLimited = () => t.error.bilibiliRateLimited;
 
 /** Of the service's own codes, those whose message would tell the user less than QOR's texts do. */
 const refusals: Readonly<Record<number, () => string>> = {
+  [-351]: rateLimited,
   [RISK_CONTROL]: rateLimited,
+  [-401]: rateLimited,
   [BANNED]: rateLimited,
   [-509]: rateLimited,
   [-799]: rateLimited,
@@ -75,15 +77,9 @@ export function readData<S extends v.GenericSchema>(schema: S, answer: BilibiliA
   return readAnswer(schema, data);
 }
 
-/** For what two paths answer alike: risk control may ban a visitor from one and leave the other open. */
-export async function orIfBanned<T>(request: Promise<T>, askOtherPath: () => Promise<T>): Promise<T> {
-  try {
-    return await request;
-  } catch (error) {
-    const isBanned = error instanceof BilibiliApiException && [BANNED, RISK_CONTROL].includes(error.numericCode);
-    if (!isBanned) throw error;
-    return askOtherPath();
-  }
+/** The service takes who asks for a script, but has not banned him. */
+export function isDistrusted({ numericCode }: BilibiliApiException): boolean {
+  return [-351, RISK_CONTROL, -401].includes(numericCode);
 }
 
 export function isRateLimited(error: unknown): error is BilibiliApiException {

@@ -248,6 +248,27 @@ it('asks once at the older path for a stream that risk control keeps back', asyn
   expect(asked()).toEqual(['/x/player/wbi/playurl', '/x/player/playurl']);
 });
 
+it.each([
+  ['a new signing key', 1, 0, null],
+  ['the older path', 2, 0, null],
+  ['going without a login that is distrusted', 2, 1, login],
+])('gets a stream that risk control keeps back by %s', async (_, signedTimes, olderTimes, authHeaders) => {
+  standIn.control.fail['/x/player/wbi/playurl'] = { code: -351, times: signedTimes };
+  standIn.control.fail['/x/player/playurl'] = { code: -351, times: olderTimes };
+  const stream = await openSource().getAudioStream(requestFor('Blue Hour', { authHeaders }));
+  expect(stream).toMatchObject({ streamType: 'audioOnly' });
+  expect(standIn.requests.at(-1)?.headers.cookie).not.toContain('SESSDATA');
+});
+
+it.each([-351, -352, -401])('knows %i for risk control, and advises a login only to whom has none', async (code) => {
+  standIn.control.fail['/x/player/*'] = { code };
+  const play = (authHeaders: typeof login | null) =>
+    source.getAudioStream(requestFor('Blue Hour', { cid: 1, authHeaders }));
+  const refusal = { kind: 'rateLimited', numericCode: code };
+  await expect(play(null)).rejects.toMatchObject({ ...refusal, message: expect.stringContaining('signing in') });
+  await expect(play(login)).rejects.toMatchObject({ ...refusal, message: expect.not.stringContaining('signing in') });
+});
+
 it('lists the parts of a video', async () => {
   const parts = await source.getVideoPages(videoOf('Three Rooms').bvid);
   expect(parts.map(({ page, part, duration }) => [page, part, duration])).toEqual([
@@ -386,9 +407,11 @@ it.each([
 });
 
 it('asks for a new signing key once when a signed request is refused', async () => {
+  const visitor = openSource();
+  await visitor.getAudioStream(requestFor('Blue Hour'));
   standIn.control.fail['/x/player/wbi/playurl'] = 403;
   const asked = watchRequests(/nav$/);
-  const refused = source.getAudioStream(requestFor('Blue Hour'));
+  const refused = visitor.getAudioStream(requestFor('Blue Hour'));
   await expect(refused).rejects.toMatchObject({ kind: 'permissionDenied', concernsTrack: false });
   expect(asked()).toHaveLength(1);
 });

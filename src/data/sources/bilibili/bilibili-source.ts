@@ -82,8 +82,8 @@ export class BilibiliSource
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
-    this.#streams = new BilibiliStreams(this.#api, clock);
     this.#ladder = new RefusalLadder(this.#api, clock);
+    this.#streams = new BilibiliStreams(this.#api, this.#ladder, clock);
   }
 
   async search(
@@ -119,7 +119,7 @@ export class BilibiliSource
   }
 
   async getVideoDetail(id: string, authHeaders?: RequestHeaders | null): Promise<VideoDetail> {
-    const video = await fetchVideo(this.#api, id, authHeaders);
+    const video = await fetchVideo(this.#ladder, id, authHeaders);
     const { owner, stat } = video;
     return new VideoDetail({
       title: video.title,

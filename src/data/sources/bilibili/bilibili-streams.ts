@@ -10,8 +10,9 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { BROWSER_TRAITS } from './bilibili-config';
-import { FORBIDDEN, orIfBanned, UNAVAILABLE } from './bilibili-request';
+import { FORBIDDEN, UNAVAILABLE } from './bilibili-request';
 import { fetchCid, fetchParts } from './bilibili-videos';
+import type { RefusalLadder } from './refusal-ladder';
 
 const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
@@ -56,10 +57,12 @@ interface BilibiliStream extends Omit<AudioStreamResult, 'url' | 'expiryMs'> {
 /** Finds the sound of a video, or of one part of it. */
 export class BilibiliStreams {
   readonly #api: BilibiliApi;
+  readonly #ladder: RefusalLadder;
   readonly #clock: Clock;
 
-  constructor(api: BilibiliApi, clock: Clock) {
+  constructor(api: BilibiliApi, ladder: RefusalLadder, clock: Clock) {
     this.#api = api;
+    this.#ladder = ladder;
     this.#clock = clock;
   }
 
@@ -89,9 +92,12 @@ export class BilibiliStreams {
   async #fetch(type: StreamType, cid: number, request: AudioStreamRequest): Promise<BilibiliStream | null> {
     const ask = <S extends v.GenericSchema>(schema: S, fnval: number): Promise<v.InferOutput<S>> => {
       const query = { bvid: request.id, cid, fnval };
-      return orIfBanned(
-        this.#api.getSigned(schema, '/x/player/wbi/playurl', { ...query, ...BROWSER_TRAITS }, request.authHeaders),
-        () => this.#api.get(schema, '/x/player/playurl', query, request.authHeaders),
+      return this.#ladder.ask<v.InferOutput<S>>(
+        [
+          (api, login) => api.getSigned(schema, '/x/player/wbi/playurl', { ...query, ...BROWSER_TRAITS }, login),
+          (api, login) => api.get(schema, '/x/player/playurl', query, login),
+        ],
+        request,
       );
     };
     switch (type) {

@@ -8,7 +8,8 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { html, imageAddress, user } from './bilibili-fields';
-import { orIfBanned, UNAVAILABLE } from './bilibili-request';
+import { UNAVAILABLE } from './bilibili-request';
+import type { RefusalLadder } from './refusal-ladder';
 
 /** Where nothing is found, there may be no object at all. */
 export const searchSchema = v.nullish(
@@ -115,12 +116,16 @@ const videoSchema = v.object({
 
 /** The first path is closed to visitors from outside mainland China. */
 export function fetchVideo(
-  api: BilibiliApi,
+  ladder: RefusalLadder,
   bvid: string,
   authHeaders?: RequestHeaders | null,
 ): Promise<v.InferOutput<typeof videoSchema>> {
-  return orIfBanned(api.get(videoSchema, '/x/web-interface/view', { bvid }, authHeaders), () =>
-    api.getSigned(videoSchema, '/x/web-interface/wbi/view', { bvid }, authHeaders),
+  return ladder.ask(
+    [
+      (api, login) => api.get(videoSchema, '/x/web-interface/view', { bvid }, login),
+      (api, login) => api.getSigned(videoSchema, '/x/web-interface/wbi/view', { bvid }, login),
+    ],
+    { authHeaders },
   );
 }
 

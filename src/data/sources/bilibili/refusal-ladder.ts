@@ -3,7 +3,7 @@ import { SourceIds } from '../../models/source-ids';
 import type { LoadAccountHeaders, RequestHeaders } from '../capabilities';
 import type { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
-import { isRateLimited, RISK_CONTROL } from './bilibili-request';
+import { isDistrusted, isRateLimited } from './bilibili-request';
 
 /** The service doesn't tell how long it limits a visitor. */
 const VISITOR_WAITS_MS = 600_000;
@@ -52,17 +52,21 @@ export class RefusalLadder {
     const [usualPath] = paths;
     const isVisitorLimited = this.#clock.elapsedMs() < this.#visitorWaitsUntilMs;
     const known = loadLogin && isVisitorLimited ? await loadLogin(SourceIds.bilibili) : authHeaders;
-    let isDoubted = false;
+    let distrust: BilibiliApiException | null = null;
     for (const path of paths) {
       const refusal = yield () => path(this.#api, known);
-      isDoubted ||= refusal.numericCode === RISK_CONTROL;
+      distrust ??= isDistrusted(refusal) ? refusal : null;
       // A login that is refused as well doesn't come first the next time.
       if (loadLogin) this.#visitorWaitsUntilMs = known ? 0 : this.#clock.elapsedMs() + VISITOR_WAITS_MS;
     }
-    if (!loadLogin || known) return;
-    const login = await loadLogin(SourceIds.bilibili);
+    if (known) {
+      // One account may be distrusted where everybody else gets through.
+      if (distrust) yield () => usualPath(this.#api, null).catch(() => Promise.reject(distrust));
+      return;
+    }
+    const login = await loadLogin?.(SourceIds.bilibili);
     if (login) yield () => usualPath(this.#api, login);
-    else if (isDoubted) yield () => this.#askAsNewcomer(usualPath);
+    else if (loadLogin && distrust) yield () => this.#askAsNewcomer(usualPath);
   }
 
   /** With other cookies, which are kept if they work. Whoever changes them often looks like a script. */

@@ -10,6 +10,7 @@ import { BILIBILI_API } from '../../../data/sources/bilibili/bilibili-config';
 import { imageAddress } from '../../../data/sources/bilibili/bilibili-fields';
 import { UNNUMBERED_FAILURE } from '../../../data/sources/bilibili/bilibili-request';
 import { fetchVideo } from '../../../data/sources/bilibili/bilibili-videos';
+import { RefusalLadder } from '../../../data/sources/bilibili/refusal-ladder';
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import { t } from '../../../i18n/texts';
 import type { HttpTextResponse } from '../../../platform/http';
@@ -79,7 +80,7 @@ export class BilibiliFavoritesService {
   readonly #account: BilibiliAccountService;
   readonly #tracks: TrackRepository;
   readonly #client: HttpClient;
-  readonly #api: BilibiliApi;
+  readonly #ladder: RefusalLadder;
 
   constructor(
     { http, clock }: Pick<Platform, 'http' | 'clock'>,
@@ -90,7 +91,7 @@ export class BilibiliFavoritesService {
     this.#tracks = tracks;
     this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.bilibili);
     this.#client.interceptors.push(bilibiliAuthInterceptor(account));
-    this.#api = new BilibiliApi(this.#client, clock);
+    this.#ladder = new RefusalLadder(new BilibiliApi(this.#client, clock), clock);
   }
 
   async getFavFolders(options: { videoAid?: number } = {}): Promise<BilibiliFavFolder[]> {
@@ -121,7 +122,7 @@ export class BilibiliFavoritesService {
   /** The video's number, which the track remembers from then on. */
   async getVideoAid(track: Track): Promise<number> {
     if (track.bilibiliAid) return track.bilibiliAid;
-    const { aid } = await fetchVideo(this.#api, track.sourceId);
+    const { aid } = await fetchVideo(this.#ladder, track.sourceId);
     if (track.id > 0) {
       await this.#tracks
         .updateBilibiliAid(track.id, aid)
