@@ -33,6 +33,8 @@ export interface AudioStreamRequest {
   /** Go on requests to the service's API only, never on media. */
   readonly authHeaders?: RequestHeaders | null;
   readonly failedUrl?: string | null;
+  /** Once it is false, a refused request isn't made again. */
+  readonly isWanted?: () => boolean;
 }
 
 export interface AudioStreamResult {
@@ -84,13 +86,14 @@ export interface MusicSource {
 }
 
 export interface SearchSource extends MusicSource {
-  /** `loadLogin` is for what the service refuses to visitors. */
+  /** `loadLogin` is for what the service refuses to visitors, and `isWanted` as for `AudioStreamRequest`. */
   search(
     query: string,
     page: number,
     pageSize: number,
     order?: SearchOrder,
     loadLogin?: LoadAccountHeaders,
+    isWanted?: () => boolean,
   ): Promise<SearchResult>;
 }
 
@@ -132,17 +135,25 @@ export interface TrackLinkSource extends MusicSource {
   parseTrackId(link: string): string | null;
 }
 
+export interface VideoPagesOptions {
+  readonly authHeaders?: RequestHeaders | null;
+  readonly isWanted?: () => boolean;
+  /** Much else is asked for after it, also when it fails. */
+  readonly isOneOfMany?: boolean;
+}
+
 export interface PagedVideoSource extends MusicSource {
-  getVideoPages(videoId: string, options?: { authHeaders?: RequestHeaders | null }): Promise<VideoPage[]>;
+  getVideoPages(videoId: string, options?: VideoPagesOptions): Promise<VideoPage[]>;
 }
 
 export interface LiveSource extends MusicSource {
-  /** `loadLogin` as for `SearchSource`. */
+  /** `loadLogin` and `isWanted` as for `SearchSource`. */
   searchLiveRooms(
     keyword: string,
     filter: LiveRoomFilter,
     page: number,
     loadLogin?: LoadAccountHeaders,
+    isWanted?: () => boolean,
   ): Promise<LiveSearchResult>;
 }
 

@@ -99,10 +99,11 @@ export class SourceManager {
     query: string,
     pageSize: number,
     loadLogin?: LoadAccountHeaders,
+    isWanted?: () => boolean,
   ): Promise<SearchResult> {
     const source = this.searchSource(id);
     if (!source) throw new Error(`Source not found: ${id}`);
-    return source.search(query, 1, pageSize, 'relevance', loadLogin);
+    return source.search(query, 1, pageSize, 'relevance', loadLogin, isWanted);
   }
 
   /** A few results of every service that answers. */

@@ -16,6 +16,7 @@ import { mixedOnlineTracks } from './search-state';
 interface Question {
   readonly asked: string;
   readonly page: number;
+  readonly isWanted: () => boolean;
   readonly resolve: (result: SearchResult) => void;
   readonly reject: (error: Error) => void;
 }
@@ -26,9 +27,16 @@ class SlowSource {
 
   constructor(readonly sourceId: string) {}
 
-  search(query: string, page: number, _pageSize: number, order: string): Promise<SearchResult> {
+  search(
+    query: string,
+    page: number,
+    _pageSize: number,
+    order: string,
+    _loadLogin: unknown,
+    isWanted: () => boolean,
+  ): Promise<SearchResult> {
     return new Promise((resolve, reject) => {
-      this.questions.push({ asked: `${query}, page ${page}, ${order}`, page, resolve, reject });
+      this.questions.push({ asked: `${query}, page ${page}, ${order}`, page, isWanted, resolve, reject });
     });
   }
 }
@@ -82,6 +90,11 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
     toasts,
     /** What the services were asked and have not answered yet. */
     open: () => Object.values(sources).flatMap(({ questions }) => questions.map(({ asked }) => asked)),
+    /** Those of them whose answer would still be heard. */
+    wanted: () =>
+      Object.values(sources).flatMap(({ questions }) =>
+        questions.filter(({ isWanted }) => isWanted()).map(({ asked }) => asked),
+      ),
     async answer(source: keyof typeof sources, names: string, hasMore = false) {
       const { page, resolve } = next(source);
       resolve({ tracks: tracks(source, names), totalCount: 99, page, pageSize: 20, hasMore });
@@ -99,6 +112,16 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
     local: () => search.state.localResults.map(({ title }) => title).join(' '),
   };
 }
+
+it('tells the services that a search is wanted no more when there is a newer one', async () => {
+  const { search, settled, open, wanted } = await openSearch();
+  await search.setFilters({ selectedSource: 'bilibili', liveRoomFilter: null });
+  void search.search('old');
+  void search.search('new');
+  await settled();
+  expect(open()).toEqual(['old, page 1, relevance', 'new, page 1, relevance']);
+  expect(wanted()).toEqual(['new, page 1, relevance']);
+});
 
 it('shows each service as it answers, in places that stay, but keeps none for one that failed before', async () => {
   const { search, settled, answer, fail, rows, local } = await openSearch();

@@ -91,7 +91,8 @@ class SearchNotifier extends Notifier<SearchState> {
     };
     if (isBlank) return;
     try {
-      const liveRoomResults = await this.#service.searchLiveRooms(query, this.state.liveRoomFilter ?? 'all', 1);
+      const filter = this.state.liveRoomFilter ?? 'all';
+      const liveRoomResults = await this.#service.searchLiveRooms(query, filter, 1, isCurrent);
       if (isCurrent()) this.state = { ...this.state, liveRoomResults, isLoading: false };
     } catch (error) {
       this.#fail(isCurrent, 'searchLiveRooms failed', error);
@@ -120,7 +121,7 @@ class SearchNotifier extends Notifier<SearchState> {
     const load = async (sourceId: SourceId) => {
       try {
         const page = nextPageOf(sourceId, this.state);
-        pages.set(sourceId, await this.#service.searchSource(sourceId, query, searchOrder, page));
+        pages.set(sourceId, await this.#service.searchSource(sourceId, query, searchOrder, page, isCurrent));
         this.#failedSources.delete(sourceId);
       } catch (error) {
         failed.set(sourceId, sourceFailureLine(sourceId, error));
@@ -143,7 +144,7 @@ class SearchNotifier extends Notifier<SearchState> {
     this.state = { ...this.state, isLoading: true, nextPageError: null };
     try {
       const page = liveRoomPage + 1;
-      const next = await this.#service.searchLiveRooms(query, liveRoomFilter ?? 'all', page);
+      const next = await this.#service.searchLiveRooms(query, liveRoomFilter ?? 'all', page, isCurrent);
       if (!isCurrent()) return;
       const rooms = [...liveRoomResults.rooms, ...next.rooms];
       this.state = {
@@ -206,7 +207,7 @@ class SearchNotifier extends Notifier<SearchState> {
     };
     const [local, online] = await Promise.all([
       searchLibrary(),
-      this.#service.searchOnline(query, searchOrder, sources, (results, awaited) => {
+      this.#service.searchOnline(query, searchOrder, sources, isCurrent, (results, awaited) => {
         arrived = { results, awaited };
         for (const sourceId of sources) {
           if (results.has(sourceId)) this.#failedSources.delete(sourceId);

@@ -67,7 +67,7 @@ it('asks again with the login for what Bilibili refuses to visitors', async () =
   await search();
   expect(standIn.requests).toHaveLength(asked + 1);
   expect((await service.searchLiveRooms('radio', 'online', 1)).rooms).toHaveLength(2);
-  control.fail['/x/web-interface/*'] = 412;
+  control.fail['/x/web-interface/*'] = { code: -799 };
   await expect(search()).rejects.toThrow('Too many requests, please try again later');
 
   control.fail = {};

@@ -91,6 +91,7 @@ export class SearchService {
     query: string,
     order: SearchOrder,
     sourceIds: readonly SourceId[],
+    isWanted?: () => boolean,
     onProgress?: SearchProgress,
   ): Promise<MultiSourceSearchResult> {
     const results = new Map<SourceId, SearchResult>();
@@ -100,7 +101,7 @@ export class SearchService {
     const searchIn = async (sourceId: SourceId) => {
       try {
         const source = this.#sources.searchSource(sourceId);
-        const result = await source?.search(query, 1, RESULTS_PER_PAGE, order, this.#loadLogin);
+        const result = await source?.search(query, 1, RESULTS_PER_PAGE, order, this.#loadLogin, isWanted);
         if (result) results.set(sourceId, result);
       } catch (error) {
         failures.set(sourceId, sourceFailureLine(sourceId, error));
@@ -113,16 +114,27 @@ export class SearchService {
     return { results, failures };
   }
 
-  async searchSource(sourceId: SourceId, query: string, order: SearchOrder, page: number): Promise<SearchResult> {
+  async searchSource(
+    sourceId: SourceId,
+    query: string,
+    order: SearchOrder,
+    page: number,
+    isWanted?: () => boolean,
+  ): Promise<SearchResult> {
     const source = this.#sources.searchSource(sourceId);
     if (!source) throw new SearchException(t.error.sourceUnavailable({ source: SourceIds.displayNameFor(sourceId) }));
-    return source.search(query, page, RESULTS_PER_PAGE, order, this.#loadLogin);
+    return source.search(query, page, RESULTS_PER_PAGE, order, this.#loadLogin, isWanted);
   }
 
-  async searchLiveRooms(query: string, filter: LiveRoomFilter, page: number): Promise<LiveSearchResult> {
+  async searchLiveRooms(
+    query: string,
+    filter: LiveRoomFilter,
+    page: number,
+    isWanted?: () => boolean,
+  ): Promise<LiveSearchResult> {
     const source = this.#sources.liveSource;
     if (!source) throw new Error('Bilibili live source not registered');
-    return source.searchLiveRooms(query, filter, page, this.#loadLogin);
+    return source.searchLiveRooms(query, filter, page, this.#loadLogin, isWanted);
   }
 
   /** What the playlists and the download folder hold. Other tracks are stored too, for the queue. */

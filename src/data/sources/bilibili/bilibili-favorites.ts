@@ -9,6 +9,7 @@ import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { imageAddress, user } from './bilibili-fields';
 import { fetchCid } from './bilibili-videos';
+import { banWaits, type RefusalLadder } from './refusal-ladder';
 
 /** The most that the service gives at once. */
 const PAGE_SIZE = 20;
@@ -51,27 +52,33 @@ type Entry = v.InferOutput<typeof entrySchema>;
 
 /** The videos of a favourites folder. The service lists also those that are gone, and counts them. */
 export async function fetchFavorites(
-  api: BilibiliApi,
+  ladder: RefusalLadder,
   folderId: string,
   authHeaders?: RequestHeaders | null,
+  isWanted = () => true,
 ): Promise<PlaylistParseResult> {
+  // Always with the login: others may see less of the folder.
+  const ask = <T>(request: (api: BilibiliApi) => Promise<T>) =>
+    ladder.ask<T>([request], { isWanted, waitsMs: banWaits() });
   const fetchPage = (page: number) => {
     const query = { media_id: folderId, pn: page, ps: PAGE_SIZE, platform: 'web' };
-    return api.get(folderSchema, '/x/v3/fav/resource/list', query, authHeaders);
+    return ask((api) => api.get(folderSchema, '/x/v3/fav/resource/list', query, authHeaders));
   };
   let page = await firstPage(() => fetchPage(1));
   const { info } = page;
   const entries = [...page.medias];
   // "has_more" may be false too early, and some of the videos that are counted may never come.
-  for (let next = 2; page.medias.length > 0 && (page.has_more || entries.length < info.media_count); next++) {
+  const isMissing = () => page.medias.length > 0 && (page.has_more || entries.length < info.media_count);
+  for (let next = 2; isMissing() && isWanted(); next++) {
     page = await fetchPage(next);
     entries.push(...page.medias);
   }
   const tracks: Track[] = [];
   for (const entry of entries) {
     if (entry.type !== VIDEO || GONE.includes(entry.attr)) continue;
+    if (!isWanted()) break;
     try {
-      tracks.push(await toTrack(entry, api, authHeaders));
+      tracks.push(await toTrack(entry, () => ask((api) => fetchCid(api, { id: entry.bvid, authHeaders }))));
     } catch (error) {
       if (!isSongGone(error)) throw error;
     }
@@ -100,7 +107,7 @@ async function firstPage<T>(fetch: () => Promise<T>): Promise<T> {
   }
 }
 
-async function toTrack(entry: Entry, api: BilibiliApi, authHeaders?: RequestHeaders | null): Promise<Track> {
+async function toTrack(entry: Entry, fetchFirstCid: () => Promise<number>): Promise<Track> {
   return new Track({
     sourceId: entry.bvid,
     sourceType: 'bilibili',
@@ -112,6 +119,6 @@ async function toTrack(entry: Entry, api: BilibiliApi, authHeaders?: RequestHead
     viewCount: entry.cnt_info.play,
     bilibiliAid: entry.id,
     pageCount: entry.page,
-    cid: entry.page > 1 ? null : (entry.ugc?.first_cid ?? (await fetchCid(api, { id: entry.bvid, authHeaders }))),
+    cid: entry.page > 1 ? null : (entry.ugc?.first_cid ?? (await fetchFirstCid())),
   });
 }

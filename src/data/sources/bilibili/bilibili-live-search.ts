@@ -3,12 +3,11 @@ import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
 import { count } from '../answer-fields';
-import type { LoadAccountHeaders } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { searchBilibili } from './bilibili-search';
-import type { RefusalLadder } from './refusal-ladder';
+import type { BilibiliAccess, RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -29,11 +28,11 @@ export async function searchLiveRooms(
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
-  loadLogin?: LoadAccountHeaders,
+  access: Pick<BilibiliAccess, 'loadLogin' | 'isWanted'>,
 ): Promise<LiveSearchResult> {
   const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
     const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };
-    const { result, numResults } = await searchBilibili(ladder, schema, query, loadLogin);
+    const { result, numResults } = await searchBilibili(ladder, schema, query, access);
     return new LiveSearchResult({
       rooms: readRooms(result.filter(isWanted), read),
       page,

@@ -13,7 +13,7 @@ export const UNNUMBERED_FAILURE = -999;
 export const UNAVAILABLE = -404;
 export const FORBIDDEN = -403;
 const RISK_CONTROL = -352;
-const BANNED = -412;
+export const BANNED = -412;
 
 const rateLimited = () => t.error.bilibiliRateLimited;
 

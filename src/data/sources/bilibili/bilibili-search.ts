@@ -1,15 +1,14 @@
 import type * as v from 'valibot';
 import type { HttpFields } from '../../../core/http/http-client';
-import type { LoadAccountHeaders } from '../capabilities';
 import { SEARCH_PAGE } from './bilibili-config';
-import type { RefusalLadder } from './refusal-ladder';
+import { type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
 
 /** The usual path gives many visitors nothing but a ticket for a captcha, and the older one often lets them in. */
 export function searchBilibili<S extends v.GenericSchema>(
   ladder: RefusalLadder,
   schema: S,
   fields: HttpFields,
-  loadLogin?: LoadAccountHeaders,
+  access: Pick<BilibiliAccess, 'loadLogin' | 'isWanted'>,
 ): Promise<v.InferOutput<S>> {
   return ladder.ask<v.InferOutput<S>>(
     [
@@ -17,6 +16,6 @@ export function searchBilibili<S extends v.GenericSchema>(
       (api, authHeaders) =>
         api.get(schema, '/x/web-interface/search/type', fields, { ...authHeaders, Referer: SEARCH_PAGE }),
     ],
-    { loadLogin },
+    { ...access, waitsMs: banWaits() },
   );
 }

@@ -18,7 +18,16 @@ beforeAll(async () => {
   source = openSource();
 });
 
-function openSource(clock = new ManualClock(new Date())): BilibiliSource {
+/** Lets no time pass, and notes what was to be waited. */
+class HastyClock extends ManualClock {
+  readonly waitsMs: number[] = [];
+
+  override async delay(delayMs: number): Promise<void> {
+    this.waitsMs.push(delayMs);
+  }
+}
+
+function openSource(clock = new HastyClock(new Date())): BilibiliSource {
   return new BilibiliSource(test.platform.http, clock);
 }
 
@@ -238,14 +247,15 @@ it('plays as the web player does, without asking for details', async () => {
   expect(asked()).toEqual(['/x/player/pagelist', '/x/player/wbi/playurl']);
 });
 
-it('asks once at the older path for a stream that risk control keeps back', async () => {
+it('asks at the older path at once for a stream that risk control keeps back', async () => {
   standIn.control.fail['/x/player/wbi/playurl'] = 412;
   expect(await source.getAudioStream(requestFor('Blue Hour'))).toMatchObject({ streamType: 'audioOnly' });
 
   standIn.control.fail['/x/player/playurl'] = 412;
   const asked = watchRequests(/playurl$/);
   await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'rateLimited' });
-  expect(asked()).toEqual(['/x/player/wbi/playurl', '/x/player/playurl']);
+  const [signed, older] = ['/x/player/wbi/playurl', '/x/player/playurl'];
+  expect(asked()).toEqual([signed, older, older, signed]);
 });
 
 it.each([
@@ -388,12 +398,70 @@ it.each([
   await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
 });
 
-it('knows a ban by the page that comes in place of an answer', async () => {
-  standIn.control.fail['/x/player/*'] = {
-    body: '<!DOCTYPE html><html lang="zh-CN"><title>出错啦! - bilibili.com</title>',
+it.each<[string, object, (source: BilibiliSource) => Promise<unknown>, string]>([
+  ['search', { code: -412 }, (visitor) => visitor.search('Paper Lanterns', 1, 3), '/x/web-interface/*'],
+  ['song', { status: 412 }, (visitor) => visitor.getAudioStream(requestFor('Blue Hour')), '/x/player/*'],
+  [
+    'folder',
+    { body: '<!DOCTYPE html><title>出错啦! - bilibili.com</title>' },
+    (visitor) => visitor.parsePlaylist('https://www.bilibili.com/list/ml1700302'),
+    '/x/v3/fav/resource/list',
+  ],
+])('asks again for a %s that is banned by chance, and gives up soon where the ban lasts', async (_, ban, ask, path) => {
+  const clock = new HastyClock(new Date());
+  const visitor = openSource(clock);
+  await ask(visitor);
+  standIn.control.fail[path] = { ...ban, times: 2 };
+  await ask(visitor);
+  standIn.control.fail[path] = ban;
+  clock.waitsMs.length = 0;
+  await expect(ask(visitor)).rejects.toMatchObject({ numericCode: -412, kind: 'rateLimited' });
+  expect(clock.waitsMs).toEqual([1500, 3000]);
+});
+
+it('waits no longer for a song whose requests are banned one after the other', async () => {
+  const clock = new HastyClock(new Date());
+  standIn.control.fail['/x/player/pagelist'] = { code: -412, times: 1 };
+  standIn.control.fail['/x/player/wbi/playurl'] = 412;
+  standIn.control.fail['/x/player/playurl'] = 412;
+  const asked = watchRequests(/playurl$/);
+  const song = openSource(clock).getAudioStream(requestFor('Blue Hour'));
+  await expect(song).rejects.toMatchObject({ kind: 'rateLimited' });
+  expect(clock.waitsMs).toEqual([1500, 3000]);
+  expect(asked()).toHaveLength(3);
+});
+
+it('does not wait where a login helps, nor for what nobody wants any more', async () => {
+  const clock = new HastyClock(new Date());
+  const visitor = openSource(clock);
+  standIn.control.bilibiliWantsLogin = true;
+  standIn.control.fail['/x/web-interface/wbi/search/type'] = { code: -412, times: 1 };
+  expect((await visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => login)).tracks).not.toEqual([]);
+  expect(clock.waitsMs).toEqual([]);
+
+  standIn.control.fail['/x/player/*'] = 412;
+  const asked = watchRequests(/playurl$/);
+  const song = visitor.getAudioStream(requestFor('Blue Hour', { cid: 1, isWanted: () => asked().length < 3 }));
+  await expect(song).rejects.toMatchObject({ kind: 'rateLimited' });
+  expect(asked()).toHaveLength(3);
+});
+
+it('waits once at most for the parts of many videos, until some come', async () => {
+  const clock = new HastyClock(new Date());
+  const visitor = openSource(clock);
+  const { bvid } = videoOf('Three Rooms');
+  const askForNine = async () => {
+    standIn.control.fail['/x/player/pagelist'] = 412;
+    for (let video = 0; video < 9; video += 1) await visitor.getVideoPages(bvid, { isOneOfMany: true }).catch(() => {});
+    return clock.waitsMs.splice(0);
   };
-  const failure = source.getAudioStream(requestFor('Blue Hour'));
-  await expect(failure).rejects.toMatchObject({ numericCode: -412, kind: 'rateLimited' });
+  expect(await askForNine()).toEqual([1500, 3000]);
+  expect(await askForNine()).toEqual([]);
+  await visitor.getVideoPages(bvid).catch(() => {});
+  expect(clock.waitsMs.splice(0)).toEqual([1500, 3000]);
+  standIn.control.fail = {};
+  await visitor.getVideoPages(bvid);
+  expect(await askForNine()).toEqual([1500, 3000]);
 });
 
 it.each([

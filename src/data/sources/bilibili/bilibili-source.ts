@@ -25,6 +25,7 @@ import type {
   SearchSource,
   TrackDetailSource,
   TrackLinkSource,
+  VideoPagesOptions,
 } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
@@ -39,7 +40,7 @@ import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { searchBilibili } from './bilibili-search';
 import { BilibiliStreams } from './bilibili-streams';
 import { fetchParts, fetchVideo, rankedTracks, rankingSchema, searchedTracks, searchSchema } from './bilibili-videos';
-import { RefusalLadder } from './refusal-ladder';
+import { banWaits, RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -79,6 +80,8 @@ export class BilibiliSource
   readonly #api: BilibiliApi;
   readonly #streams: BilibiliStreams;
   readonly #ladder: RefusalLadder;
+  /** Of the parts of many videos: where a ban lasts, only the first one waits. */
+  #sharedWaitsMs = banWaits();
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
@@ -92,6 +95,7 @@ export class BilibiliSource
     pageSize: number,
     order: SearchOrder = 'relevance',
     loadLogin?: LoadAccountHeaders,
+    isWanted?: () => boolean,
   ): Promise<SearchResult> {
     const fields = {
       search_type: 'video',
@@ -100,7 +104,7 @@ export class BilibiliSource
       page_size: pageSize,
       order: searchOrders[order],
     };
-    const found = await searchBilibili(this.#ladder, searchSchema, fields, loadLogin);
+    const found = await searchBilibili(this.#ladder, searchSchema, fields, { loadLogin, isWanted });
     return {
       tracks: searchedTracks(found),
       totalCount: found.numResults,
@@ -143,10 +147,13 @@ export class BilibiliSource
 
   async getVideoPages(
     videoId: string,
-    { authHeaders }: { authHeaders?: RequestHeaders | null } = {},
+    { authHeaders, isWanted, isOneOfMany = false }: VideoPagesOptions = {},
   ): Promise<VideoPage[]> {
+    const access = { authHeaders, isWanted, waitsMs: isOneOfMany ? this.#sharedWaitsMs : banWaits() };
     try {
-      return await fetchParts(this.#api, videoId, authHeaders);
+      const parts = await this.#ladder.ask([(api, login) => fetchParts(api, videoId, login)], access);
+      this.#sharedWaitsMs = banWaits();
+      return parts;
     } catch (error) {
       if (error instanceof BilibiliApiException) throw error;
       log.error(`Unexpected error in getVideoPages: ${error}`);
@@ -158,12 +165,16 @@ export class BilibiliSource
     return parseFavoritesLink(link) !== null;
   }
 
-  async parsePlaylist(link: string, authHeaders?: RequestHeaders | null): Promise<PlaylistParseResult> {
+  async parsePlaylist(
+    link: string,
+    authHeaders?: RequestHeaders | null,
+    isWanted?: () => boolean,
+  ): Promise<PlaylistParseResult> {
     const folderId = parseFavoritesLink(link);
     if (!folderId) {
       throw new BilibiliApiException(UNNUMBERED_FAILURE, t.importSource.cannotParsePlaylistId({ url: link }));
     }
-    return fetchFavorites(this.#api, folderId, authHeaders);
+    return fetchFavorites(this.#ladder, folderId, authHeaders, isWanted);
   }
 
   async getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
@@ -181,8 +192,9 @@ export class BilibiliSource
     filter: LiveRoomFilter,
     page: number,
     loadLogin?: LoadAccountHeaders,
+    isWanted?: () => boolean,
   ): Promise<LiveSearchResult> {
-    return searchLiveRooms(this.#ladder, keyword, filter, page, loadLogin);
+    return searchLiveRooms(this.#ladder, keyword, filter, page, { loadLogin, isWanted });
   }
 
   /** A video without comments, or with closed ones, is shown all the same. Visitors get three at most. */

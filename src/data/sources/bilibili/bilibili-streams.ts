@@ -12,7 +12,7 @@ import type { BilibiliApi } from './bilibili-api';
 import { BROWSER_TRAITS } from './bilibili-config';
 import { FORBIDDEN, UNAVAILABLE } from './bilibili-request';
 import { fetchCid, fetchParts } from './bilibili-videos';
-import type { RefusalLadder } from './refusal-ladder';
+import { type AskOnPath, type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
 
 const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
@@ -78,9 +78,12 @@ export class BilibiliStreams {
   }
 
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
-    const cid = request.cid ?? (await fetchCid(this.#api, request));
+    const { authHeaders, isWanted } = request;
+    const access = { authHeaders, isWanted, waitsMs: banWaits() };
+    const askForCid: AskOnPath<number> = (api, login) => fetchCid(api, { ...request, authHeaders: login });
+    const cid = request.cid ?? (await this.#ladder.ask([askForCid], access));
     for (const type of request.config.streamPriority) {
-      const stream = await this.#fetch(type, cid, request);
+      const stream = await this.#fetch(type, cid, request, access);
       const url = stream?.urls.find((candidate) => !isSameFile(candidate, failedUrl));
       if (!stream || !url) continue;
       const { urls: _, ...others } = stream;
@@ -89,7 +92,12 @@ export class BilibiliStreams {
     return null;
   }
 
-  async #fetch(type: StreamType, cid: number, request: AudioStreamRequest): Promise<BilibiliStream | null> {
+  async #fetch(
+    type: StreamType,
+    cid: number,
+    request: AudioStreamRequest,
+    access: BilibiliAccess,
+  ): Promise<BilibiliStream | null> {
     const ask = <S extends v.GenericSchema>(schema: S, fnval: number): Promise<v.InferOutput<S>> => {
       const query = { bvid: request.id, cid, fnval };
       return this.#ladder.ask<v.InferOutput<S>>(
@@ -97,7 +105,7 @@ export class BilibiliStreams {
           (api, login) => api.getSigned(schema, '/x/player/wbi/playurl', { ...query, ...BROWSER_TRAITS }, login),
           (api, login) => api.get(schema, '/x/player/playurl', query, login),
         ],
-        request,
+        access,
       );
     };
     switch (type) {

@@ -3,18 +3,26 @@ import { SourceIds } from '../../models/source-ids';
 import type { LoadAccountHeaders, RequestHeaders } from '../capabilities';
 import type { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
-import { isDistrusted, isRateLimited } from './bilibili-request';
+import { BANNED, isDistrusted, isRateLimited } from './bilibili-request';
 
 /** The service doesn't tell how long it limits a visitor. */
 const VISITOR_WAITS_MS = 600_000;
 
+type Way<T> = () => Promise<T>;
+
 /** Asks on one of the service's paths. */
 export type AskOnPath<T> = (api: BilibiliApi, authHeaders: RequestHeaders | null) => Promise<T>;
+
+/** After each of them a ban may be over. One that is not will last for a while. */
+export const banWaits = (): number[] => [1500, 3000];
 
 export interface BilibiliAccess {
   readonly authHeaders?: RequestHeaders | null;
   /** In place of `authHeaders`, for what visitors may ask as long as the service lets them. */
   readonly loadLogin?: LoadAccountHeaders;
+  /** What is left of `banWaits`. All requests for one wish of the person share them. */
+  readonly waitsMs?: number[];
+  readonly isWanted?: () => boolean;
 }
 
 /** Leads past the service's risk control, which refuses some paths and visitors while it lets others through. */
@@ -31,14 +39,17 @@ export class RefusalLadder {
 
   /** The paths answer alike, and the first is the usual one. */
   async ask<T>(paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]], access: BilibiliAccess = {}): Promise<T> {
-    const ways = this.#ways(paths, access);
+    const { isWanted = () => true } = access;
+    const banned: Way<T>[] = [];
+    const ways = this.#ways(paths, access, banned);
     let refusal: BilibiliApiException | undefined;
-    for (let way = await ways.next(); !way.done; way = await ways.next(refusal)) {
+    for (let way = await ways.next(); !way.done && (!refusal || isWanted()); way = await ways.next(refusal)) {
       try {
         return await way.value();
       } catch (error) {
         if (!isRateLimited(error)) throw error;
         refusal = error;
+        if (error.numericCode === BANNED) banned.unshift(way.value);
       }
     }
     throw refusal;
@@ -47,8 +58,9 @@ export class RefusalLadder {
   /** From the first to the last. Each is taken when the one before was refused. */
   async *#ways<T>(
     paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]],
-    { authHeaders = null, loadLogin }: BilibiliAccess,
-  ): AsyncGenerator<() => Promise<T>, void, BilibiliApiException> {
+    { authHeaders = null, loadLogin, waitsMs = [] }: BilibiliAccess,
+    banned: readonly Way<T>[],
+  ): AsyncGenerator<Way<T>, void, BilibiliApiException> {
     const [usualPath] = paths;
     const isVisitorLimited = this.#clock.elapsedMs() < this.#visitorWaitsUntilMs;
     const known = loadLogin && isVisitorLimited ? await loadLogin(SourceIds.bilibili) : authHeaders;
@@ -62,11 +74,18 @@ export class RefusalLadder {
     if (known) {
       // One account may be distrusted where everybody else gets through.
       if (distrust) yield () => usualPath(this.#api, null).catch(() => Promise.reject(distrust));
-      return;
+    } else if (loadLogin) {
+      const login = await loadLogin(SourceIds.bilibili);
+      if (login) yield () => usualPath(this.#api, login);
+      else if (distrust) yield () => this.#askAsNewcomer(usualPath);
     }
-    const login = await loadLogin?.(SourceIds.bilibili);
-    if (login) yield () => usualPath(this.#api, login);
-    else if (loadLogin && distrust) yield () => this.#askAsNewcomer(usualPath);
+    // The last way first: it had the login, if there is one.
+    for (const way of [...banned, ...banned]) {
+      const waitMs = waitsMs.shift();
+      if (waitMs === undefined) return;
+      await this.#clock.delay(waitMs);
+      yield way;
+    }
   }
 
   /** With other cookies, which are kept if they work. Whoever changes them often looks like a script. */

@@ -36,10 +36,12 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
   });
   const resolved = new Set<string>();
   let isLoggedIn = false;
+  const wishes = new Map<string, (() => boolean) | undefined>();
   const session = new PlaybackRequestSession({
     audio,
     streams: {
-      async selectPlayback(track) {
+      async selectPlayback(track, _, isWanted) {
+        wishes.set(track.title, isWanted);
         await clock.delay(resolveMs);
         if (login && !isLoggedIn) throw refusal;
         const { title } = track;
@@ -74,8 +76,19 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
     });
     return results;
   };
-  return { clock, audio, sound, session, start };
+  const isWanted = (title: string) => wishes.get(title)?.();
+  return { clock, audio, sound, session, start, isWanted };
 }
+
+it('tells a service that a track is wanted no more when another takes over', async () => {
+  const { clock, start, isWanted } = openSession({ resolveMs: 5000 });
+  start('a');
+  await clock.advance(1000);
+  expect(isWanted('a')).toBe(true);
+  start('b');
+  await clock.advance(0);
+  expect([isWanted('a'), isWanted('b')]).toEqual([false, true]);
+});
 
 it.each<[situation: string, script: Script, afterMs: number, phase: string]>([
   ['resolving takes too long', { resolveMs: 30_000 }, 25_000, 'streamResolution'],

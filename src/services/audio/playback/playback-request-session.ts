@@ -153,7 +153,7 @@ export class PlaybackRequestSession {
     const { track, persist } = command;
     log.debug(`Selecting playback for: ${track.title}`);
     const selection = await deadline.within('streamResolution', () =>
-      request.step('playback selection', this.#streams.selectPlayback(track, persist)),
+      request.step('playback selection', this.#streams.selectPlayback(track, persist, request.isWanted)),
     );
     try {
       await this.#handOff(selection, command, request, deadline);
@@ -213,7 +213,7 @@ export class PlaybackRequestSession {
     );
     try {
       const selection = await deadline.within('streamResolution', () =>
-        request.step('fallback selection', this.#streams.selectFallbackPlayback(track, location)),
+        request.step('fallback selection', this.#streams.selectFallbackPlayback(track, location, request.isWanted)),
       );
       if (selection) await this.#handOff(selection, command, request, deadline);
       return selection;
@@ -246,6 +246,7 @@ class PlayRequest {
   /** Runs while it is not clear whether the back end gets over an error that it reported. */
   judgement: Promise<void> | null = null;
   abortedBy: Error | null = null;
+  readonly isWanted = () => this.abortedBy === null;
   #signal = () => {};
   readonly #aborted = new Promise<void>((resolve) => {
     this.#signal = resolve;

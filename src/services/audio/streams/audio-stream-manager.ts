@@ -46,9 +46,9 @@ export class AudioStreamManager {
     return this.#resolution.termsStored;
   }
 
-  async selectPlayback(track: Track, persist: boolean): Promise<PlaybackSelection> {
+  async selectPlayback(track: Track, persist: boolean, isWanted?: () => boolean): Promise<PlaybackSelection> {
     const startMs = this.#clock.elapsedMs();
-    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback');
+    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback', isWanted);
     const tookMs = Math.round(this.#clock.elapsedMs() - startMs);
     log.debug(`Playback selection ready for ${track.groupKey} in ${tookMs}ms (${resolved.type})`);
     if (resolved.type === 'remote') return remoteSelection(resolved);
@@ -57,8 +57,12 @@ export class AudioStreamManager {
   }
 
   /** What to play instead of an address or file that failed; null when there is nothing else. */
-  async selectFallbackPlayback(track: Track, failedUrl: string): Promise<PlaybackSelection | null> {
-    const resolved = await this.#resolution.resolveFallback(track, failedUrl);
+  async selectFallbackPlayback(
+    track: Track,
+    failedUrl: string,
+    isWanted?: () => boolean,
+  ): Promise<PlaybackSelection | null> {
+    const resolved = await this.#resolution.resolveFallback(track, failedUrl, isWanted);
     if (!resolved) {
       log.warning(`No fallback playback selection for ${track.groupKey}`);
       return null;

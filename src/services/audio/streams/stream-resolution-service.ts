@@ -105,20 +105,25 @@ export class StreamResolutionService {
     track: Track,
     persist: boolean,
     purpose: StreamResolutionPurpose,
+    isWanted?: () => boolean,
   ): Promise<StreamResolutionResult> {
     // Lyrics that were picked for the video as a whole lie under a key without its part.
     const mayBeVideo = track.cid === null || isFirstPart(track);
-    const resolution = await this.#resolve(track, persist, purpose);
+    const resolution = await this.#resolve(track, persist, purpose, isWanted);
     if (mayBeVideo && !this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys([track]);
     return resolution;
   }
 
   /** Another stream than the one that failed, or null. */
-  async resolveFallback(track: Track, failedUrl: string): Promise<RemoteStreamResolution | null> {
+  async resolveFallback(
+    track: Track,
+    failedUrl: string,
+    isWanted?: () => boolean,
+  ): Promise<RemoteStreamResolution | null> {
     this.#cache.forget(track);
     const source = this.#source(track.sourceType);
     log.debug(`Resolving fallback stream for ${track.groupKey}`);
-    const request = await this.#request(track, 'playback', failedUrl);
+    const request = await this.#request(track, 'playback', { failedUrl, isWanted });
     const startMs = this.#options.clock.elapsedMs();
     const stream = await fetchAlternativeAudioStreamWithQualityFallback(request, source);
     const tookMs = Math.round(this.#options.clock.elapsedMs() - startMs);
@@ -171,14 +176,19 @@ export class StreamResolutionService {
     this.#downloadPathsChanged.close();
   }
 
-  async #resolve(track: Track, persist: boolean, purpose: StreamResolutionPurpose): Promise<StreamResolutionResult> {
+  async #resolve(
+    track: Track,
+    persist: boolean,
+    purpose: StreamResolutionPurpose,
+    isWanted?: () => boolean,
+  ): Promise<StreamResolutionResult> {
     const era = this.#era;
     const path = purpose === 'download' ? null : await this.#findDownload(track);
     if (path !== null) {
       log.debug(`Using local file for ${track.groupKey}`);
       return { type: 'local', track, path };
     }
-    const request = await this.#request(track, purpose);
+    const request = await this.#request(track, purpose, { isWanted });
     const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
     const stream = known ?? (await this.#fetch(track, request, purpose));
@@ -214,7 +224,7 @@ export class StreamResolutionService {
       if (isRetry) throw error;
       log.warning(`Retrying stream resolution for ${track.groupKey} after ${tookMs()}ms`);
       await clock.delay(RETRY_DELAY_MS);
-      return this.#fetch(track, await this.#request(track, purpose), purpose, true);
+      return this.#fetch(track, await this.#request(track, purpose, wanted), purpose, true);
     }
   }
 
@@ -228,7 +238,7 @@ export class StreamResolutionService {
   async #request(
     track: Track,
     purpose: StreamResolutionPurpose,
-    failedUrl: string | null = null,
+    { failedUrl = null, isWanted }: Pick<AudioStreamRequest, 'failedUrl' | 'isWanted'>,
   ): Promise<StreamRequest> {
     const { sourceType, sourceId, cid, pageNum } = track;
     const { auth } = this.#options;
@@ -236,7 +246,7 @@ export class StreamResolutionService {
       this.#settings.get(),
       purpose === 'download' ? auth.authForDownload(sourceType) : auth.authForPlay(sourceType),
     ]);
-    return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl };
+    return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl, isWanted };
   }
 
   #apply(track: Track, stream: AudioStreamResult, request: StreamRequest): void {

@@ -153,7 +153,9 @@ export class DownloadRun {
   }
 
   async #resolveStream(track: Track): Promise<AudioStreamResult> {
-    const resolution = await this.#unlessStopped(this.#parts.streams.resolvePrimary(track, true, 'download'));
+    const isWanted = () => !this.#stop.signal.aborted;
+    const resolving = this.#parts.streams.resolvePrimary(track, true, 'download', isWanted);
+    const resolution = await this.#unlessStopped(resolving);
     if (resolution.type === 'local') {
       throw new DownloadException(`Download stream resolution returned a local file for ${track.groupKey}`);
     }

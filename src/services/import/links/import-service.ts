@@ -143,9 +143,10 @@ export class ImportService {
   ): Promise<Expansion> {
     const source = this.#sources.pagedVideoSource(sourceType);
     if (!source) return { tracks, missingCount: 0 };
+    const options = { authHeaders, isWanted: () => !this.#isOver(), isOneOfMany: true };
     return expandMultiPageVideos(tracks, {
       clock: this.#clock,
-      getVideoPages: ({ sourceId }) => source.getVideoPages(sourceId, { authHeaders }),
+      getVideoPages: ({ sourceId }) => source.getVideoPages(sourceId, options),
       onProgress: (current, total) => {
         this.#stopIfCancelled();
         this.#report('importing', t.importSource.gettingPageInfo({ current, total }), current, total);

@@ -116,6 +116,7 @@ export class PlaylistImportService {
       loadLogin: this.#loadLogin,
       clock: this.#clock,
       pauseMs: PAUSE_MS[searchSource],
+      isWanted: () => !run.signal.aborted,
     });
     for (const [index, song] of songs.entries()) {
       if (index > 0) await search.pause();

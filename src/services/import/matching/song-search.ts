@@ -25,6 +25,7 @@ interface SongSearchOptions {
   readonly loadLogin: LoadAccountHeaders;
   readonly clock: Clock;
   readonly pauseMs: number;
+  readonly isWanted: () => boolean;
 }
 
 /** The searches of one run. A service that limits them has a rest: it would refuse the next song as well. */
@@ -54,9 +55,9 @@ export class SongSearch {
   async #ask(service: SourceId, query: string): Promise<SearchAnswer> {
     const limit = this.#limits.get(service);
     if (limit) return { tracks: [], failure: limit };
-    const { sources, services, loadLogin, clock } = this.#options;
+    const { sources, services, loadLogin, clock, isWanted } = this.#options;
     try {
-      return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, loadLogin);
+      return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, loadLogin, isWanted);
     } catch (error) {
       const outcome =
         services.length === 1
