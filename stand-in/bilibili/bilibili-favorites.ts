@@ -2,12 +2,15 @@ import { type Song, songs } from '../music/songs';
 import type { Route, StandInRequest } from '../route';
 import { hasCsrfToken, isSignedIn, listener } from './bilibili-account';
 import { cover, goneVideo, uploaderOf } from './bilibili-videos';
+import { type BilibiliFolder, DEFAULT_FOLDER_ID } from './initial-folders';
 
 const MOST_VIDEOS_A_FOLDER = 1000;
+const COVER = 'http://i0.hdslb.com/bfs/archive/folder.jpg';
 
 export const bilibiliFavoritesRoutes: readonly Route[] = [
   { ...at('resource/list'), method: 'GET', answer: (request) => ({ body: listVideos(request) }) },
   { ...at('folder/created/list'), method: 'GET', answer: (request) => ({ body: listFolders(request) }) },
+  { ...at('folder/created/list-all'), method: 'GET', answer: (request) => ({ body: listAllFolders(request) }) },
   { ...at('resource/deal'), method: 'POST', answer: (request) => ({ body: editFolders(request) }) },
   { ...at('folder/add'), method: 'POST', answer: (request) => ({ body: createFolder(request) }) },
 ];
@@ -31,7 +34,7 @@ function listVideos(request: StandInRequest): object {
         id: folder.id,
         title: folder.title,
         intro: folder.isPrivate ? '' : '睡前听一遍，醒来再听一遍',
-        cover: 'http://i0.hdslb.com/bfs/archive/folder.jpg',
+        cover: COVER,
         media_count: folder.aids.length,
         upper: { mid: listener.mid, name: listener.uname },
       },
@@ -71,22 +74,36 @@ function describeSong(song: Song): object {
   };
 }
 
-/** Visitors are shown what is public, and are not told that they are none but visitors. */
 function listFolders(request: StandInRequest): object {
   const { query } = request;
-  const folders = request.control.playlists.bilibili.filter(({ isPrivate }) => !isPrivate || isSignedIn(request));
+  if (query.has('rid')) return { code: -400, message: '请求错误', ttl: 1 };
+  const folders = shownFolders(request);
   if (folders.length === 0) return { code: 0, data: null };
-  const aid = Number(query.get('rid') ?? 0);
   const pageSize = Number(query.get('ps') ?? 20);
   const end = Number(query.get('pn') ?? 1) * pageSize;
-  const list = folders.slice(end - pageSize, end).map(({ id, title, aids }) => ({
-    id,
-    title,
-    media_count: aids.length,
-    fav_state: aids.includes(aid) ? 1 : 0,
+  const list = folders.slice(end - pageSize, end).map((folder) => ({ ...describeFolder(folder), cover: COVER }));
+  return { code: 0, data: { count: folders.length, list, has_more: end < folders.length } };
+}
+
+/** Without pages and covers, but with an answer for each whether it holds a video. */
+function listAllFolders(request: StandInRequest): object {
+  const aid = Number(request.query.get('rid') ?? 0);
+  const list = shownFolders(request).map((folder) => ({
+    ...describeFolder(folder),
+    fav_state: folder.aids.includes(aid) ? 1 : 0,
   }));
-  const data = { count: folders.length, list, has_more: end < folders.length, default_folder_id: folders[0]?.id };
-  return { code: 0, data };
+  return { code: 0, data: { count: list.length, season: null, list: list.length > 0 ? list : null } };
+}
+
+/** Visitors are shown what is public, and are not told that they are none but visitors. */
+function shownFolders(request: StandInRequest): BilibiliFolder[] {
+  return request.control.playlists.bilibili.filter(({ isPrivate }) => !isPrivate || isSignedIn(request));
+}
+
+function describeFolder({ id, title, isPrivate, aids }: BilibiliFolder): object {
+  // The first number of "attr" stands for a private folder, the second for any but the default one.
+  const attr = (isPrivate ? 1 : 0) + (id === DEFAULT_FOLDER_ID ? 0 : 2);
+  return { id, fid: Math.floor(id / 100), mid: listener.mid, attr, title, media_count: aids.length };
 }
 
 function editFolders(request: StandInRequest): object {

@@ -9,11 +9,13 @@ export interface BilibiliFolder {
   aids: number[];
 }
 
+export const DEFAULT_FOLDER_ID = 1_700_301;
+
 const allAids = songs.map(({ bilibili }) => bilibili.aid);
 
 export function initialBilibiliFolders(): BilibiliFolder[] {
   return [
-    { id: 1_700_301, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
+    { id: DEFAULT_FOLDER_ID, title: '默认收藏夹', isPrivate: false, aids: allAids.slice(0, 3) },
     {
       id: 1_700_302,
       title: '深夜循环',

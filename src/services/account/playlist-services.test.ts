@@ -35,10 +35,20 @@ describe('the favourites of Bilibili', () => {
     for (let id = 1; id <= 40; id += 1) {
       control.playlists.bilibili.push({ id, title: `${id}`, isPrivate: false, aids: id === 39 ? [7] : [] });
     }
-    const folders = await favorites.getFavFolders({ videoAid: 7 });
+    const folders = await favorites.getFavFolders();
     expect(folders).toHaveLength(43);
-    expect(folders.filter(({ isFavorited }) => isFavorited)).toMatchObject([{ id: 39, mediaCount: 1 }]);
+    expect(folders[41]).toMatchObject({ id: 39, mediaCount: 1, cover: expect.stringMatching(/^https:/) });
     expect(folders.filter(({ isDefault }) => isDefault)).toMatchObject([{ id: 1_700_301 }]);
+    expect(await favorites.getFolderIdsWith(7)).toEqual([39]);
+    control.playlists.bilibili = [];
+    expect(await favorites.getFolderIdsWith(7)).toEqual([]);
+  });
+
+  it('know the default one also by its number', async () => {
+    const { favorites, control } = await open();
+    const data = { list: [{ id: 1 }, { id: 2 }], default_folder_id: 2 };
+    control.fail['/x/v3/fav/folder/created/list'] = { body: { code: 0, data } };
+    expect((await favorites.getFavFolders()).map(({ isDefault }) => isDefault)).toEqual([false, true]);
   });
 
   it.each([200, 401])('share one refresh, and retry with the new cookies and token (HTTP %i)', async (status) => {

@@ -25,6 +25,8 @@ const log = new Logger('BilibiliFavoritesService');
 const FAVORITES_API = `${BILIBILI_API}/x/v3/fav`;
 const PAGE_SIZE = 20;
 const VIDEO = 2;
+/** A bit of "attr". */
+const NOT_DEFAULT = 2;
 const NOT_LOGGED_IN = -101;
 const WRONG_CSRF_TOKEN = -111;
 
@@ -44,19 +46,24 @@ const folderSchema = v.object({
   title: text,
   media_count: count,
   cover: imageAddress,
-  fav_state: count,
+  attr: v.nullish(v.number(), null),
 });
+type FolderEntry = v.InferOutput<typeof folderSchema>;
 const createdSchema = v.object({ data: folderSchema });
 const foldersSchema = v.object({
   data: v.nullish(
     v.object({
       list: v.nullish(v.array(folderSchema), []),
       count,
-      default_folder_id: count,
+      default_folder_id: v.nullish(v.number(), null),
       has_more: v.nullish(v.boolean(), false),
     }),
     {},
   ),
+});
+
+const holdersSchema = v.object({
+  data: v.nullish(v.object({ list: v.nullish(v.array(v.object({ id: v.number(), fav_state: count })), []) }), {}),
 });
 
 export interface BilibiliFavFolder {
@@ -64,8 +71,6 @@ export interface BilibiliFavFolder {
   readonly title: string;
   readonly mediaCount: number;
   readonly cover: string | null;
-  /** Holds the video that was asked about. */
-  readonly isFavorited: boolean;
   readonly isDefault: boolean;
 }
 
@@ -94,12 +99,20 @@ export class BilibiliFavoritesService {
     this.#ladder = new RefusalLadder(new BilibiliApi(this.#client, clock), clock);
   }
 
-  async getFavFolders(options: { videoAid?: number } = {}): Promise<BilibiliFavFolder[]> {
-    const folders = await this.#listFolders(options);
+  async getFavFolders(): Promise<BilibiliFavFolder[]> {
+    const folders = await this.#listFolders();
     if (folders.length > 0) return folders;
     // Visitors get none either, without a refusal. This request is refused to them, unless that renews their login.
     checkResponse(await this.#client.get(`${BILIBILI_API}/x/web-interface/nav`));
-    return this.#listFolders(options);
+    return this.#listFolders();
+  }
+
+  /** The folders that hold a video. The list of them with covers doesn't take the question. */
+  async getFolderIdsWith(videoAid: number): Promise<number[]> {
+    const query = { up_mid: await this.#requireMid(), type: VIDEO, rid: videoAid };
+    const response = await this.#client.get(`${FAVORITES_API}/folder/created/list-all`, { query });
+    const { list } = readJson(holdersSchema, checkResponse(response)).data;
+    return list.filter(({ fav_state }) => fav_state === 1).map(({ id }) => id);
   }
 
   async updateVideoFavorites({ videoAid, addFolderIds = [], removeFolderIds = [] }: FavoritesChange): Promise<void> {
@@ -132,17 +145,23 @@ export class BilibiliFavoritesService {
     return aid;
   }
 
-  async #listFolders({ videoAid }: { videoAid?: number }): Promise<BilibiliFavFolder[]> {
+  async #requireMid(): Promise<string> {
     const mid = await this.#account.getUserMid();
     if (!mid) throw refusal(NOT_LOGGED_IN);
+    return mid;
+  }
+
+  async #listFolders(): Promise<BilibiliFavFolder[]> {
+    const mid = await this.#requireMid();
     const folders: BilibiliFavFolder[] = [];
     for (let page = 1; ; page += 1) {
-      const query = { up_mid: mid, type: VIDEO, pn: page, ps: PAGE_SIZE, rid: videoAid };
+      const query = { up_mid: mid, type: VIDEO, pn: page, ps: PAGE_SIZE };
       const response = await this.#client.get(`${FAVORITES_API}/folder/created/list`, { query });
       const { list, count, default_folder_id, has_more } = readJson(foldersSchema, checkResponse(response)).data;
-      if (page === 1)
-        log.debug(`getFavFolders: videoAid=${videoAid}, count=${count}, first page folders=${list.length}`);
-      folders.push(...list.map((entry) => toFolder(entry, page === 1 && entry.id === default_folder_id)));
+      if (page === 1) log.debug(`getFavFolders: count=${count}, first page folders=${list.length}`);
+      const isDefault = ({ id, attr }: FolderEntry) =>
+        default_folder_id === null ? attr !== null && (attr & NOT_DEFAULT) === 0 : id === default_folder_id;
+      folders.push(...list.map((entry) => toFolder(entry, isDefault(entry))));
       if (!has_more || list.length === 0) return folders;
     }
   }
@@ -164,7 +183,6 @@ function refusal(code: number): BilibiliFavoritesException {
   return new BilibiliFavoritesException(code, refusals[code]?.());
 }
 
-function toFolder(entry: v.InferOutput<typeof folderSchema>, isDefault: boolean): BilibiliFavFolder {
-  const { id, title, media_count, cover, fav_state } = entry;
-  return { id, title, mediaCount: media_count, cover: cover || null, isFavorited: fav_state === 1, isDefault };
+function toFolder({ id, title, media_count, cover }: FolderEntry, isDefault: boolean): BilibiliFavFolder {
+  return { id, title, mediaCount: media_count, cover: cover || null, isDefault };
 }

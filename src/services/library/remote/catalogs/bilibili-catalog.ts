@@ -5,13 +5,17 @@ import { byVideo } from '../edit-plan';
 import type { Holding } from '../playlist-marks';
 import { type AccountPlaylist, nothingHeld, type PlaylistCatalog } from './playlist-catalog';
 
-/** The service tells for a video which folders hold it, along with the list of them. */
+/** The service tells for one video at a time which folders hold it. */
 export function bilibiliCatalog(service: BilibiliFavoritesService): PlaylistCatalog {
   const list = async () => (await service.getFavFolders()).map(toPlaylist);
-  const foldersFor = async (video: Track) => service.getFavFolders({ videoAid: await service.getVideoAid(video) });
+
+  async function holdingsOf(video: Track): Promise<Holding[]> {
+    const folderIds = await service.getFolderIdsWith(await service.getVideoAid(video));
+    return folderIds.map((id) => [String(id), video.sourceId]);
+  }
 
   async function* lookUp(videos: readonly Track[]) {
-    for (const video of videos) yield holdingsIn(await foldersFor(video).catch(nothingHeld), video);
+    for (const video of videos) yield holdingsOf(video).catch(nothingHeld);
   }
 
   return {
@@ -20,15 +24,11 @@ export function bilibiliCatalog(service: BilibiliFavoritesService): PlaylistCata
       const videos = byVideo(tracks).map(([video]) => video);
       const [video, ...others] = videos;
       if (!video || others.length > 0) return { playlists: await list(), holdings: lookUp(videos) };
-      const folders = await foldersFor(video);
-      return { playlists: folders.map(toPlaylist), holdings: [holdingsIn(folders, video)] };
+      const [playlists, holdings] = await Promise.all([list(), holdingsOf(video)]);
+      return { playlists, holdings: [holdings] };
     },
     create: async (name, privacy) => toPlaylist(await service.createFavFolder(name, privacy === 'PRIVATE')),
   };
-}
-
-function holdingsIn(folders: readonly BilibiliFavFolder[], { sourceId }: Track): Holding[] {
-  return folders.filter(({ isFavorited }) => isFavorited).map(({ id }) => [String(id), sourceId]);
 }
 
 function toPlaylist({ id, title, mediaCount, cover, isDefault }: BilibiliFavFolder): AccountPlaylist {
