@@ -135,6 +135,12 @@ export const bilibiliLiveRoutes: readonly Route[] = [
   {
     method: 'GET',
     host: 'api.live.bilibili.com',
+    path: '/room/v1/Room/get_status_info_by_uids',
+    answer: ({ query, control }) => ({ body: tellRoomsOf(query.getAll('uids[]').map(Number), control) }),
+  },
+  {
+    method: 'GET',
+    host: 'api.live.bilibili.com',
     path: '/xlive/web-ucenter/user/MedalWall',
     answer: (request) => {
       if (!isSignedIn(request)) return { body: { code: -101, message: '账号未登录' } };
@@ -185,6 +191,18 @@ export function searchUsers(keyword: string, control: StandInControl): object[] 
 
 function findRooms(keyword: string): Room[] {
   return findByWords(rooms, keyword, ({ title, uname, tags, area }) => [title, uname, tags, area].join(' '));
+}
+
+/** Leaves out people without a room, and gives a list where nobody is left. */
+function tellRoomsOf(uids: readonly number[], control: StandInControl): object {
+  if (uids.length > 50) return { code: -400, message: '请求错误' };
+  const found = rooms
+    .filter(({ uid }) => uids.includes(uid))
+    .map((room) => {
+      const { uid, uname, roomId, shortId = 0 } = room;
+      return [uid, { uid, uname, room_id: roomId, short_id: shortId, live_status: statusOf(room, control) }];
+    });
+  return success(found.length > 0 ? Object.fromEntries(found) : []);
 }
 
 type RoomAnswer = (room: Room, status: RoomStatus, control: StandInControl) => object;

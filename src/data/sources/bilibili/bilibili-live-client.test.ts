@@ -63,6 +63,16 @@ it('tells about a room by its short number, whether it is live, replays or is of
   expect(await client.getRoomInfo('66')).toMatchObject({ announcement: '' });
 });
 
+it('knows that a room is live also when its host is kept from visitors', async () => {
+  standIn.control.fail['/live_user/v1/UserInfo/get_anchor_in_room'] = { code: -412 };
+  expect(await client.getRoomInfo('66')).toMatchObject({
+    isLive: true,
+    anchorName: '',
+    anchorFace: '',
+    anchorUid: 60_001,
+  });
+});
+
 it('gives nothing for a room that is not there, and fails when it asks too often', async () => {
   expect(await client.getRoomInfo('1')).toBeNull();
   standIn.control.fail['/room/v1/Room/get_info'] = 500;
@@ -90,6 +100,16 @@ it('plays a room until it goes off', async () => {
   await expect(client.getRadioStream('66')).rejects.toThrow('No stream URL available');
   await expect(client.getRadioStream('1')).rejects.toThrow('直播间不存在');
 });
+
+it.each([404, 412, { code: -400 }, { body: { code: 0, data: { durl: [] } } }])(
+  'finds a stream on the newer path where the older one answers %j',
+  async (answer) => {
+    const { urls } = await client.getRadioStream('66');
+    standIn.control.fail['/room/v1/Room/playUrl'] = answer;
+    const paths = (addresses: readonly string[]) => addresses.map((address) => address.replace(/\?.*/, ''));
+    expect(paths((await client.getRadioStream('66')).urls)).toEqual(paths(urls));
+  },
+);
 
 it('plays a room that the older path refuses', async () => {
   const { urls, headers } = await client.getRadioStream('21700002');
@@ -119,7 +139,7 @@ it('counts listeners, if it can', async () => {
   expect(await client.getHighEnergyUserCount('1')).toBeNull();
 });
 
-it('lists the rooms of the medal wall, in its order, and fails when the service gives none for too many requests', async () => {
+it('lists the rooms of the medal wall, in its order, and leaves out none because of too many requests', async () => {
   const rooms = await client.getMedalWallRooms('SESSDATA=session', '61001');
   expect(rooms.map(({ roomid, liveStatus }) => [roomid, liveStatus])).toEqual([
     ['21700001', 1],
@@ -134,8 +154,20 @@ it('lists the rooms of the medal wall, in its order, and fails when the service 
   });
   await expect(client.getMedalWallRooms('', '61001')).rejects.toThrow('MedalWall API error: 账号未登录');
 
-  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799, times: 1 };
-  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toHaveLength(3);
-  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799 };
+  const together = '/room/v1/Room/get_status_info_by_uids';
+  standIn.control.fail[together] = { code: -799 };
   await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
+  standIn.control.fail[together] = 404;
+  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toEqual(rooms);
+  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799, times: 1 };
+  await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
+});
+
+it('asks for the rooms of a long medal wall fifty at a time', async () => {
+  const ofUser = (target_id: number) => ({ target_name: `${target_id}`, medal_info: { target_id } });
+  const list = [...Array.from({ length: 110 }, (_, index) => ofUser(index + 1)), ofUser(60_001)];
+  standIn.control.fail['/xlive/web-ucenter/user/MedalWall'] = { body: { code: 0, data: { list } } };
+  const asked = standIn.requests.length;
+  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toMatchObject([{ roomid: '21700001' }]);
+  expect(standIn.requests.length - asked).toBe(4);
 });

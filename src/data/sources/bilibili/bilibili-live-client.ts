@@ -1,5 +1,4 @@
 import * as v from 'valibot';
-import { isSourceFailure } from '../../../core/errors/source-failure';
 import { decodeEntities } from '../../../core/formatting/plain-text';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
@@ -7,18 +6,26 @@ import type { Http } from '../../../platform/http';
 import type { LiveStatus } from '../../models/live-room';
 import { count, text } from '../answer-fields';
 import type { RequestHeaders } from '../capabilities';
+import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { SourceHttpPolicy } from '../source-http-policy';
 import { BILIBILI_LIVE_API, BILIBILI_LIVE_SITE } from './bilibili-config';
 import { html, imageAddress } from './bilibili-fields';
 import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links';
 import { playInfoSchema, playUrlSchema } from './bilibili-live-streams';
-import { askBilibili, type BilibiliAnswer, readData, UNAVAILABLE, UNNUMBERED_FAILURE } from './bilibili-request';
+import {
+  askBilibili,
+  type BilibiliAnswer,
+  isRateLimited,
+  readData,
+  UNAVAILABLE,
+  UNNUMBERED_FAILURE,
+} from './bilibili-request';
 import { steadiestFirst } from './bilibili-streams';
 
 const log = new Logger('BilibiliLiveClient');
-/** What the older path for a stream's address answers for some rooms. */
-const ROOM_NOT_SERVED = 19_001_012;
+/** More are refused. */
+const HOSTS_AT_ONCE = 50;
 
 export interface BilibiliLiveRoomDetails {
   readonly title: string;
@@ -71,9 +78,15 @@ const roomSchema = v.object({
   area_name: text,
   parent_area_name: text,
 });
-const anchorSchema = v.object({ info: v.object({ uid: v.number(), uname: text, face: imageAddress }) });
+const anchorSchema = v.object({ info: v.object({ uname: text, face: imageAddress }) });
 const newsSchema = v.object({ content: text });
 const audienceSchema = v.object({ onlineNum: v.number() });
+/** By the ids of their hosts; a list when there are none. */
+const roomsOfHostsSchema = v.pipe(
+  v.record(v.string(), v.unknown()),
+  v.transform((rooms) => Object.values(rooms)),
+  listOf(v.object({ uid: v.number(), room_id: v.number() })),
+);
 const medalWallSchema = v.object({
   list: v.nullish(
     v.array(
@@ -107,19 +120,19 @@ export class BilibiliLiveClient {
   /** Null when the room can't be read. Fails when the service asks for fewer requests. */
   async getRoomInfo(roomNumber: string): Promise<BilibiliLiveRoomDetails | null> {
     try {
-      const { room_id } = await this.#identify(roomNumber);
+      const { room_id, uid } = await this.#identify(roomNumber);
       const [room, anchor, announcement] = await Promise.all([
         this.#get(roomSchema, '/room/v1/Room/get_info', { room_id }),
-        this.#get(anchorSchema, '/live_user/v1/UserInfo/get_anchor_in_room', { roomid: room_id }),
+        this.#fetchAnchor(room_id),
         this.#fetchAnnouncement(room_id),
       ]);
       const liveStatus = liveStatuses[room.live_status] ?? 'offline';
       return {
         title: room.title,
         cover: room.user_cover || room.keyframe || null,
-        anchorName: anchor.info.uname,
-        anchorFace: anchor.info.face,
-        anchorUid: anchor.info.uid,
+        anchorName: anchor.uname,
+        anchorFace: anchor.face,
+        anchorUid: uid,
         online: room.online,
         liveStartTime: parseChineseTime(room.live_time),
         liveStatus,
@@ -165,36 +178,30 @@ export class BilibiliLiveClient {
     }
   }
 
-  /** Without those that can't be found. Fails when none is, because the service asks for fewer requests. */
+  /** Without those that can't be found. Fails when the service asks for fewer requests. */
   async getMedalWallRooms(cookie: string, userId: string): Promise<BilibiliMedalWallRoom[]> {
     const answer = await this.#ask('/xlive/web-ucenter/user/MedalWall', { target_id: userId }, { cookie });
     if (answer.code !== 0) {
       throw new BilibiliApiException(answer.code, `MedalWall API error: ${answer.message || answer.msg}`);
     }
     const medals = readData(medalWallSchema, answer).list.filter(({ medal_info }) => medal_info.target_id !== 0);
-    let refusal: unknown = null;
-    const rooms = await Promise.all(
-      medals.map(async ({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
-        const roomid = await this.#findRoomOf(target_id).catch((error) => {
-          log.warning(`No room of user ${target_id}: ${error}`);
-          if (isSourceFailure(error) && error.kind === 'rateLimited') refusal = error;
-          return null;
-        });
-        return roomid === null
-          ? []
-          : {
-              roomid,
-              targetName: target_name,
-              targetIcon: target_icon,
-              targetId: target_id,
-              liveStatus: live_status,
-              roomUrl: `${BILIBILI_LIVE_SITE}/${roomid}`,
-            };
-      }),
-    );
-    const found = rooms.flat();
-    if (found.length === 0 && refusal) throw refusal;
-    return found;
+    const roomIds = new Map<number, number>();
+    for (let start = 0; start < medals.length; start += HOSTS_AT_ONCE) {
+      const hostIds = medals.slice(start, start + HOSTS_AT_ONCE).map(({ medal_info }) => medal_info.target_id);
+      for (const { uid, room_id } of await this.#findRoomsOf(hostIds)) roomIds.set(uid, room_id);
+    }
+    return medals.flatMap(({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
+      const roomid = roomIds.get(target_id);
+      if (!roomid) return [];
+      return {
+        roomid: String(roomid),
+        targetName: target_name,
+        targetIcon: target_icon,
+        targetId: target_id,
+        liveStatus: live_status,
+        roomUrl: `${BILIBILI_LIVE_SITE}/${roomid}`,
+      };
+    });
   }
 
   /** Ends the running requests. */
@@ -212,11 +219,28 @@ export class BilibiliLiveClient {
 
   async #fetchStreamUrls(roomId: number): Promise<string[]> {
     const wanted = { platform: 'web', qn: 80 };
-    const answer = await this.#ask('/room/v1/Room/playUrl', { cid: roomId, quality: 2, ...wanted });
-    if (answer.code !== ROOM_NOT_SERVED) return readStreamUrls(playUrlSchema, answer);
+    try {
+      const answer = await this.#ask('/room/v1/Room/playUrl', { cid: roomId, quality: 2, ...wanted });
+      const urls = readStreamUrls(playUrlSchema, answer);
+      if (urls.length > 0) return urls;
+    } catch (error) {
+      if (!isAnswer(error)) throw error;
+      log.debug(`The older path gives no stream of room ${roomId}: ${error}`);
+    }
     // Both protocols, every format, and H.264 only.
     const query = { room_id: roomId, protocol: '0,1', format: '0,1,2', codec: 0, ...wanted };
     return readStreamUrls(playInfoSchema, await this.#ask('/xlive/web-room/v2/index/getRoomPlayInfo', query));
+  }
+
+  /** Visitors are refused it at times, and a room does without. */
+  async #fetchAnchor(roomId: number): Promise<v.InferOutput<typeof anchorSchema>['info']> {
+    try {
+      const path = '/live_user/v1/UserInfo/get_anchor_in_room';
+      return (await this.#get(anchorSchema, path, { roomid: roomId })).info;
+    } catch (error) {
+      log.warning(`No host of room ${roomId}: ${error}`);
+      return { uname: '', face: '' };
+    }
   }
 
   async #fetchAnnouncement(roomId: number): Promise<string> {
@@ -228,10 +252,27 @@ export class BilibiliLiveClient {
     }
   }
 
-  async #findRoomOf(anchorId: number): Promise<string | null> {
-    const schema = v.object({ roomid: v.number() });
-    const { roomid } = await this.#get(schema, '/room/v1/Room/getRoomInfoOld', { mid: anchorId });
-    return roomid === 0 ? null : String(roomid);
+  async #findRoomsOf(hostIds: readonly number[]): Promise<v.InferOutput<typeof roomsOfHostsSchema>> {
+    try {
+      const query = hostIds.map((id) => `${encodeURIComponent('uids[]')}=${id}`).join('&');
+      return await this.#get(roomsOfHostsSchema, `/room/v1/Room/get_status_info_by_uids?${query}`, {});
+    } catch (error) {
+      if (isRateLimited(error) || !isAnswer(error)) throw error;
+      log.warning(`Asking for ${hostIds.length} rooms one by one: ${error}`);
+      return Promise.all(hostIds.map((id) => this.#findRoomOf(id)));
+    }
+  }
+
+  async #findRoomOf(uid: number): Promise<{ uid: number; room_id: number }> {
+    try {
+      const schema = v.object({ roomid: v.number() });
+      const { roomid } = await this.#get(schema, '/room/v1/Room/getRoomInfoOld', { mid: uid });
+      return { uid, room_id: roomid };
+    } catch (error) {
+      if (isRateLimited(error)) throw error;
+      log.warning(`No room of user ${uid}: ${error}`);
+      return { uid, room_id: 0 };
+    }
   }
 
   async #get<S extends v.GenericSchema>(schema: S, path: string, query: HttpFields): Promise<v.InferOutput<S>> {
@@ -241,6 +282,11 @@ export class BilibiliLiveClient {
   #ask(path: string, query: HttpFields, headers?: RequestHeaders) {
     return askBilibili(this.#client, BILIBILI_LIVE_API + path, { query, headers, signal: this.#running.signal });
   }
+}
+
+/** Not a loss of the network. */
+function isAnswer(error: unknown): boolean {
+  return error instanceof BilibiliApiException && error.kind !== 'network' && error.kind !== 'timeout';
 }
 
 function readStreamUrls(schema: v.GenericSchema<unknown, string[]>, answer: BilibiliAnswer): string[] {
