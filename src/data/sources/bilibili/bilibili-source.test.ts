@@ -255,7 +255,7 @@ it('asks at the older path at once for a stream that risk control keeps back', a
   const asked = watchRequests(/playurl$/);
   await expect(source.getAudioStream(requestFor('Blue Hour'))).rejects.toMatchObject({ kind: 'rateLimited' });
   const [signed, older] = ['/x/player/wbi/playurl', '/x/player/playurl'];
-  expect(asked()).toEqual([signed, older, older, signed]);
+  expect(asked()).toEqual([signed, older, signed, older]);
 });
 
 it.each([
@@ -429,6 +429,18 @@ it('waits no longer for a song whose requests are banned one after the other', a
   await expect(song).rejects.toMatchObject({ kind: 'rateLimited' });
   expect(clock.waitsMs).toEqual([1500, 3000]);
   expect(asked()).toHaveLength(3);
+});
+
+it('asks again with the login where that is banned as well, and does not advise to log in then', async () => {
+  const visitor = openSource();
+  const search = () => visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => login);
+  await search();
+  standIn.control.fail['/x/web-interface/*'] = { code: -412 };
+  await expect(search()).rejects.toMatchObject({
+    numericCode: -412,
+    message: expect.not.stringContaining('signing in'),
+  });
+  expect(standIn.requests.slice(-3).every(({ headers }) => headers.cookie?.includes('SESSDATA'))).toBe(true);
 });
 
 it('does not wait where a login helps, nor for what nobody wants any more', async () => {

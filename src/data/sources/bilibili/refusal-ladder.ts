@@ -49,7 +49,7 @@ export class RefusalLadder {
       } catch (error) {
         if (!isRateLimited(error)) throw error;
         refusal = error;
-        if (error.numericCode === BANNED) banned.unshift(way.value);
+        if (error.numericCode === BANNED) banned.push(way.value);
       }
     }
     throw refusal;
@@ -59,7 +59,7 @@ export class RefusalLadder {
   async *#ways<T>(
     paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]],
     { authHeaders = null, loadLogin, waitsMs = [] }: BilibiliAccess,
-    banned: readonly Way<T>[],
+    banned: Way<T>[],
   ): AsyncGenerator<Way<T>, void, BilibiliApiException> {
     const [usualPath] = paths;
     const isVisitorLimited = this.#clock.elapsedMs() < this.#visitorWaitsUntilMs;
@@ -76,10 +76,14 @@ export class RefusalLadder {
       if (distrust) yield () => usualPath(this.#api, null).catch(() => Promise.reject(distrust));
     } else if (loadLogin) {
       const login = await loadLogin(SourceIds.bilibili);
-      if (login) yield () => usualPath(this.#api, login);
-      else if (distrust) yield () => this.#askAsNewcomer(usualPath);
+      if (login) {
+        // What visitors are told, to log in, would be no help from here on.
+        banned.length = 0;
+        yield () => usualPath(this.#api, login);
+      } else if (distrust) {
+        yield () => this.#askAsNewcomer(usualPath);
+      }
     }
-    // The last way first: it had the login, if there is one.
     for (const way of [...banned, ...banned]) {
       const waitMs = waitsMs.shift();
       if (waitMs === undefined) return;
