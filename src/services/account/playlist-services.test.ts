@@ -85,6 +85,16 @@ describe('the favourites of Bilibili', () => {
     expect(await favorites.getFavFolders()).toEqual([]);
   });
 
+  it('tell which of them hold a video also to somebody whose login has just been renewed', async () => {
+    const { favorites, control } = await open();
+    const [folder] = control.playlists.bilibili;
+    control.logins.bilibili = 'aged';
+    // What a visitor gets when all folders are private.
+    control.fail['/x/v3/fav/folder/created/list-all'] = { body: { code: 0, data: null }, times: 1 };
+    control.fail['/x/web-interface/nav'] = { code: -101, times: 1 };
+    expect(await favorites.getFolderIdsWith(folder?.aids[0] ?? 0)).toContain(folder?.id);
+  });
+
   it('say that a folder is full', async () => {
     const { favorites, control } = await open();
     control.playlists.bilibili[0]?.aids.push(...Array.from({ length: 1000 }, (_, index) => index));

@@ -99,20 +99,18 @@ export class BilibiliFavoritesService {
     this.#ladder = new RefusalLadder(new BilibiliApi(this.#client, clock), clock);
   }
 
-  async getFavFolders(): Promise<BilibiliFavFolder[]> {
-    const folders = await this.#listFolders();
-    if (folders.length > 0) return folders;
-    // Visitors get none either, without a refusal. This request is refused to them, unless that renews their login.
-    checkResponse(await this.#client.get(`${BILIBILI_API}/x/web-interface/nav`));
-    return this.#listFolders();
+  getFavFolders(): Promise<BilibiliFavFolder[]> {
+    return this.#unlessVisitor(() => this.#listFolders());
   }
 
   /** The folders that hold a video. The list of them with covers doesn't take the question. */
   async getFolderIdsWith(videoAid: number): Promise<number[]> {
     const query = { up_mid: await this.#requireMid(), type: VIDEO, rid: videoAid };
-    const response = await this.#client.get(`${FAVORITES_API}/folder/created/list-all`, { query });
-    const { list } = readJson(holdersSchema, checkResponse(response)).data;
-    return list.filter(({ fav_state }) => fav_state === 1).map(({ id }) => id);
+    const folders = await this.#unlessVisitor(async () => {
+      const response = await this.#client.get(`${FAVORITES_API}/folder/created/list-all`, { query });
+      return readJson(holdersSchema, checkResponse(response)).data.list;
+    });
+    return folders.filter(({ fav_state }) => fav_state === 1).map(({ id }) => id);
   }
 
   async updateVideoFavorites({ videoAid, addFolderIds = [], removeFolderIds = [] }: FavoritesChange): Promise<void> {
@@ -143,6 +141,14 @@ export class BilibiliFavoritesService {
     }
     track.bilibiliAid = aid;
     return aid;
+  }
+
+  async #unlessVisitor<T>(listFolders: () => Promise<T[]>): Promise<T[]> {
+    const folders = await listFolders();
+    if (folders.length > 0) return folders;
+    // Visitors get none either, without a refusal. This request is refused to them, unless that renews their login.
+    checkResponse(await this.#client.get(`${BILIBILI_API}/x/web-interface/nav`));
+    return listFolders();
   }
 
   async #requireMid(): Promise<string> {
