@@ -21,8 +21,7 @@ export class BilibiliApi {
   readonly #client: HttpClient;
   readonly #clock: Clock;
   #visitorCookie = new Remembered(() => this.#fetchVisitorCookie());
-  #signingKey = new Remembered(() => this.#fetchSigningKey());
-  #keyIsNewUntilMs = 0;
+  #signing = { key: new Remembered(() => this.#fetchSigningKey()), keyIsNewUntilMs: 0 };
 
   constructor(client: HttpClient, clock: Clock) {
     this.#client = client;
@@ -32,8 +31,7 @@ export class BilibiliApi {
   /** The same for somebody whom the service hasn't seen before. */
   forNewcomer(): BilibiliApi {
     const api = new BilibiliApi(this.#client, this.#clock);
-    api.#signingKey = this.#signingKey;
-    api.#keyIsNewUntilMs = this.#keyIsNewUntilMs;
+    api.#signing = this.#signing;
     return api;
   }
 
@@ -65,7 +63,7 @@ export class BilibiliApi {
     headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
     const ask = async () => {
-      const [key] = await Promise.all([this.#signingKey.get(), this.#visitorCookie.get()]);
+      const [key] = await Promise.all([this.#signing.key.get(), this.#visitorCookie.get()]);
       return this.get(schema, path, signQuery(query, key, this.#clock.now()), headers);
     };
     try {
@@ -73,13 +71,13 @@ export class BilibiliApi {
     } catch (error) {
       const isRefused =
         error instanceof BilibiliApiException && (error.numericCode === FORBIDDEN || isDistrusted(error));
-      if (!isRefused || this.#clock.elapsedMs() < this.#keyIsNewUntilMs) throw error;
+      if (!isRefused || this.#clock.elapsedMs() < this.#signing.keyIsNewUntilMs) throw error;
       // The key changes daily.
-      this.#signingKey.forget();
+      this.#signing.key.forget();
       try {
         return await ask();
       } finally {
-        this.#keyIsNewUntilMs = this.#clock.elapsedMs() + NEW_KEY_MS;
+        this.#signing.keyIsNewUntilMs = this.#clock.elapsedMs() + NEW_KEY_MS;
       }
     }
   }
