@@ -35,6 +35,8 @@ export interface AudioStreamRequest {
   readonly failedUrl?: string | null;
   /** Once it is false, a refused request isn't made again. */
   readonly isWanted?: () => boolean;
+  /** Much else is asked for after it, also when it fails. */
+  readonly isOneOfMany?: boolean;
 }
 
 export interface AudioStreamResult {
@@ -135,12 +137,7 @@ export interface TrackLinkSource extends MusicSource {
   parseTrackId(link: string): string | null;
 }
 
-export interface VideoPagesOptions {
-  readonly authHeaders?: RequestHeaders | null;
-  readonly isWanted?: () => boolean;
-  /** Much else is asked for after it, also when it fails. */
-  readonly isOneOfMany?: boolean;
-}
+export type VideoPagesOptions = Pick<AudioStreamRequest, 'authHeaders' | 'isWanted' | 'isOneOfMany'>;
 
 export interface PagedVideoSource extends MusicSource {
   getVideoPages(videoId: string, options?: VideoPagesOptions): Promise<VideoPage[]>;

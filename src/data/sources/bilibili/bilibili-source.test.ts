@@ -458,7 +458,7 @@ it('does not wait where a login helps, nor for what nobody wants any more', asyn
   expect(asked()).toHaveLength(3);
 });
 
-it('waits once at most for the parts of many videos, until some come', async () => {
+it('waits once at most for many downloads or the parts of many videos, until some come', async () => {
   const clock = new HastyClock(new Date());
   const visitor = openSource(clock);
   const { bvid } = videoOf('Three Rooms');
@@ -469,6 +469,9 @@ it('waits once at most for the parts of many videos, until some come', async () 
   };
   expect(await askForNine()).toEqual([1500, 3000]);
   expect(await askForNine()).toEqual([]);
+  standIn.control.fail['/x/player/*'] = 412;
+  await visitor.getAudioStream(requestFor('Blue Hour', { isOneOfMany: true })).catch(() => {});
+  expect(clock.waitsMs).toEqual([]);
   await visitor.getVideoPages(bvid).catch(() => {});
   expect(clock.waitsMs.splice(0)).toEqual([1500, 3000]);
   standIn.control.fail = {};

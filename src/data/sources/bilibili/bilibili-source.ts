@@ -80,8 +80,6 @@ export class BilibiliSource
   readonly #api: BilibiliApi;
   readonly #streams: BilibiliStreams;
   readonly #ladder: RefusalLadder;
-  /** Of the parts of many videos: where a ban lasts, only the first one waits. */
-  #sharedWaitsMs = banWaits();
 
   constructor(http: Http, clock: Clock) {
     this.#api = new BilibiliApi(SourceHttpPolicy.createApiClient(http, 'bilibili'), clock);
@@ -145,15 +143,10 @@ export class BilibiliSource
     });
   }
 
-  async getVideoPages(
-    videoId: string,
-    { authHeaders, isWanted, isOneOfMany = false }: VideoPagesOptions = {},
-  ): Promise<VideoPage[]> {
-    const access = { authHeaders, isWanted, waitsMs: isOneOfMany ? this.#sharedWaitsMs : banWaits() };
+  async getVideoPages(videoId: string, options?: VideoPagesOptions): Promise<VideoPage[]> {
+    const access = { ...options, waitsMs: banWaits() };
     try {
-      const parts = await this.#ladder.ask([(api, login) => fetchParts(api, videoId, login)], access);
-      this.#sharedWaitsMs = banWaits();
-      return parts;
+      return await this.#ladder.ask([(api, login) => fetchParts(api, videoId, login)], access);
     } catch (error) {
       if (error instanceof BilibiliApiException) throw error;
       log.error(`Unexpected error in getVideoPages: ${error}`);

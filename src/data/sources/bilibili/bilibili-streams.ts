@@ -78,8 +78,8 @@ export class BilibiliStreams {
   }
 
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
-    const { authHeaders, isWanted } = request;
-    const access = { authHeaders, isWanted, waitsMs: banWaits() };
+    const { authHeaders, isWanted, isOneOfMany } = request;
+    const access = { authHeaders, isWanted, isOneOfMany, waitsMs: banWaits() };
     const askForCid: AskOnPath<number> = (api, login) => fetchCid(api, { ...request, authHeaders: login });
     const cid = request.cid ?? (await this.#ladder.ask([askForCid], access));
     for (const type of request.config.streamPriority) {

@@ -23,6 +23,7 @@ export interface BilibiliAccess {
   /** What is left of `banWaits`. All requests for one wish of the person share them. */
   readonly waitsMs?: number[];
   readonly isWanted?: () => boolean;
+  readonly isOneOfMany?: boolean;
 }
 
 /** Leads past the service's risk control, which refuses some paths and visitors while it lets others through. */
@@ -30,6 +31,8 @@ export class RefusalLadder {
   readonly #api: BilibiliApi;
   readonly #clock: Clock;
   #visitorWaitsUntilMs = 0;
+  /** A ban has outlasted the waits, and nothing was answered since. */
+  #isBanLasting = false;
   #newcomer: { readonly api: BilibiliApi; readonly untilMs: number } | null = null;
 
   constructor(api: BilibiliApi, clock: Clock) {
@@ -45,7 +48,9 @@ export class RefusalLadder {
     let refusal: BilibiliApiException | undefined;
     for (let way = await ways.next(); !way.done && (!refusal || isWanted()); way = await ways.next(refusal)) {
       try {
-        return await way.value();
+        const answer = await way.value();
+        this.#isBanLasting = false;
+        return answer;
       } catch (error) {
         if (!isRateLimited(error)) throw error;
         refusal = error;
@@ -58,7 +63,7 @@ export class RefusalLadder {
   /** From the first to the last. Each is taken when the one before was refused. */
   async *#ways<T>(
     paths: readonly [AskOnPath<T>, ...AskOnPath<T>[]],
-    { authHeaders = null, loadLogin, waitsMs = [] }: BilibiliAccess,
+    { authHeaders = null, loadLogin, waitsMs = [], isOneOfMany = false }: BilibiliAccess,
     banned: Way<T>[],
   ): AsyncGenerator<Way<T>, void, BilibiliApiException> {
     const [usualPath] = paths;
@@ -84,11 +89,13 @@ export class RefusalLadder {
         yield () => this.#askAsNewcomer(usualPath);
       }
     }
+    if (isOneOfMany && this.#isBanLasting) return;
     for (const way of [...banned, ...banned]) {
       const waitMs = waitsMs.shift();
       if (waitMs === undefined) return;
       await this.#clock.delay(waitMs);
       yield way;
+      this.#isBanLasting = waitsMs.length === 0;
     }
   }
 

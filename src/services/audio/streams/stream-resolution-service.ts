@@ -246,7 +246,9 @@ export class StreamResolutionService {
       this.#settings.get(),
       purpose === 'download' ? auth.authForDownload(sourceType) : auth.authForPlay(sourceType),
     ]);
-    return { id: sourceId, cid, pageNum, config: streamConfig(settings, sourceType), authHeaders, failedUrl, isWanted };
+    const config = streamConfig(settings, sourceType);
+    const isOneOfMany = purpose === 'download';
+    return { id: sourceId, cid, pageNum, config, authHeaders, failedUrl, isWanted, isOneOfMany };
   }
 
   #apply(track: Track, stream: AudioStreamResult, request: StreamRequest): void {
