@@ -153,10 +153,10 @@ it('imports stations from the medal wall, sorts them, and deletes the one that p
   await press('Log in');
   await page.getByRole('tab', { name: /QR/ }).click();
   const { fail } = qor.standIn.control;
-  fail['/room/v1/Room/get_status_info_by_uids'] = { code: -799 };
+  fail['/room/v1/Room/*'] = { code: -799 };
   await press(/^Radio$/);
   await page.getByText(/^Too many requests/).waitFor();
-  delete fail['/room/v1/Room/get_status_info_by_uids'];
+  delete fail['/room/v1/Room/*'];
   await page.getByRole('button', { name: 'Retry' }).click();
   for (const name of ['七号站台', '海边收音机']) await page.getByRole('checkbox', { name }).click();
   const importSelected = page.getByRole('button', { name: 'Import Selected (2)' });

@@ -154,11 +154,10 @@ it('lists the rooms of the medal wall, in its order, and leaves out none because
   });
   await expect(client.getMedalWallRooms('', '61001')).rejects.toThrow('MedalWall API error: 账号未登录');
 
-  const together = '/room/v1/Room/get_status_info_by_uids';
-  standIn.control.fail[together] = { code: -799 };
-  await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
-  standIn.control.fail[together] = 404;
-  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toEqual(rooms);
+  for (const refusal of [404, 412]) {
+    standIn.control.fail['/room/v1/Room/get_status_info_by_uids'] = refusal;
+    expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toEqual(rooms);
+  }
   standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799, times: 1 };
   await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
 });

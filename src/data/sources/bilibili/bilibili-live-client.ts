@@ -257,9 +257,12 @@ export class BilibiliLiveClient {
       const query = hostIds.map((id) => `${encodeURIComponent('uids[]')}=${id}`).join('&');
       return await this.#get(roomsOfHostsSchema, `/room/v1/Room/get_status_info_by_uids?${query}`, {});
     } catch (error) {
-      if (isRateLimited(error) || !isAnswer(error)) throw error;
+      if (!isAnswer(error)) throw error;
       log.warning(`Asking for ${hostIds.length} rooms one by one: ${error}`);
-      return Promise.all(hostIds.map((id) => this.#findRoomOf(id)));
+      const rooms = [];
+      // In turn, so that a ban ends it at the first.
+      for (const id of hostIds) rooms.push(await this.#findRoomOf(id));
+      return rooms;
     }
   }
 
