@@ -71,17 +71,18 @@ export class NextMedia {
 
   async #arm(track: Track): Promise<void> {
     const wanted = this.#wanted;
+    const isWanted = () => wanted === this.#wanted;
     try {
-      const { media, streamResult } = await this.#streams.selectPlayback(track, false);
+      const { media, streamResult } = await this.#streams.selectPlayback(track, false, isWanted);
       // The queue may have changed meanwhile, or the radio taken the back end.
-      if (wanted !== this.#wanted || this.#isRadioActive()) return;
+      if (!isWanted() || this.#isRadioActive()) return;
       if (contentEquals(media, this.#armed?.media)) return;
       this.#armed = { track, media, streamResult };
       await this.#audio.setNextMedia(media);
       log.debug(`Armed the next medium: ${track.title}`);
     } catch (error) {
       log.warning(`Could not arm the next medium: ${error}`);
-      if (wanted === this.#wanted) this.disarm('it could not be prepared');
+      if (isWanted()) this.disarm('it could not be prepared');
     }
   }
 }
