@@ -93,7 +93,8 @@ it.each<[string, Partial<AudioStreamConfig>, number]>([
 it.each<StreamType>(['audioOnly', 'muxed', 'hls'])('tells as whom a stream is to be asked for: %s', async (type) => {
   standIn.control.youtubeMindsUserAgents = true;
   const { url, userAgent } = await source.getAudioStream(requestFor('qor-song-02', { streamPriority: [type] }));
-  const ask = async (headers: Record<string, string>) => (await test.platform.http.bytes({ url, headers })).status;
+  const ask = async (headers: Record<string, string>) =>
+    (await test.platform.http.bytes({ method: 'HEAD', url, headers })).status;
   expect(await ask(SourceHttpPolicy.mediaHeaders('youtube', userAgent))).toBe(200);
   expect(await ask(SourceHttpPolicy.mediaHeaders('youtube'))).toBe(403);
 });
