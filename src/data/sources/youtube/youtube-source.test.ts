@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { defaultControl, type YoutubeRefusal } from '../../../../stand-in/control';
+import type { Failure } from '../../../../stand-in/failures';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { YoutubeWebClient } from '../../../youtube_harvest/reverse_engineering/youtube-web-client';
@@ -145,6 +146,14 @@ it.each([
   standIn.control.fail['/videoplayback'] = { status: 403, times };
   expect(await find()).toEqual([type, clients]);
   expect(await find()).toEqual(['audioOnly', ['VISIONOS']]);
+});
+
+it('gets the good sound of two songs that are refused at the same time', async () => {
+  const refusal: Failure = { status: 403, times: 2 };
+  const heldUntil = vi.waitUntil(() => refusal.times === 0);
+  standIn.control.fail['/videoplayback'] = Object.assign(refusal, { heldUntil });
+  const streams = await Promise.all(['qor-song-02', 'qor-song-03'].map((id) => source.getAudioStream(requestFor(id))));
+  expect(streams.map(({ streamType }) => streamType)).toEqual(['audioOnly', 'audioOnly']);
 });
 
 it('asks no client anew again as long as all its addresses are refused', async () => {

@@ -22,7 +22,7 @@ const failuresForAll: readonly SourceErrorKind[] = ['network', 'timeout', 'rateL
  */
 export class YouTubeStreams {
   readonly #client: StreamClient;
-  /** Those whose latest address was refused. Until one passes, the next refusal is no accident. */
+  /** Those that were refused twice in a row. Until an address passes, the next refusal is no accident. */
   readonly #refused = new Set<YoutubeApiClient>();
 
   constructor(client: StreamClient) {
@@ -84,6 +84,7 @@ export class YouTubeStreams {
     client: YoutubeApiClient,
     offer: Promise<StreamOffer>,
     ask: (client: YoutubeApiClient) => Promise<StreamOffer>,
+    isAnew = false,
   ): Promise<StreamInfo[]> {
     try {
       const streams = await (await offer).files();
@@ -91,9 +92,9 @@ export class YouTubeStreams {
       return streams;
     } catch (error) {
       const isRefused = error instanceof StreamRefusedException && error.status === 403;
-      if (!isRefused || this.#refused.has(client)) throw error;
-      this.#refused.add(client);
-      return this.#files(client, ask(client), ask);
+      if (isRefused && isAnew) this.#refused.add(client);
+      if (!isRefused || isAnew || this.#refused.has(client)) throw error;
+      return this.#files(client, ask(client), ask, true);
     }
   }
 }
