@@ -1,3 +1,4 @@
+import type { Dirent } from 'node:fs';
 import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
 import { dirname, join, relative } from 'node:path';
 
@@ -12,7 +13,7 @@ export async function writeTree(folder: string, files: Readonly<Record<string, s
 
 /** The files below the folder, and the empty folders with a "/" at their end; sorted. */
 export async function listTree(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+  const entries = await entriesBelow(folder);
   const parents = new Set(entries.map(({ parentPath }) => parentPath));
   return entries
     .filter(({ parentPath, name }) => !parents.has(join(parentPath, name)))
@@ -23,7 +24,7 @@ export async function listTree(folder: string): Promise<string[]> {
 /** The names of the files below the folder in which the text stands. A running QOR may rename one meanwhile. */
 export async function filesHolding(folder: string, text: RegExp): Promise<string[]> {
   const names: string[] = [];
-  for (const entry of await readdir(folder, { recursive: true, withFileTypes: true })) {
+  for (const entry of await entriesBelow(folder)) {
     if (!entry.isFile()) continue;
     try {
       if (text.test(await readFile(join(entry.parentPath, entry.name), 'latin1'))) names.push(entry.name);
@@ -32,4 +33,12 @@ export async function filesHolding(folder: string, text: RegExp): Promise<string
     }
   }
   return names;
+}
+
+/** What Node.js 26 lists recursively includes what lies behind links, in circles too. */
+async function entriesBelow(folder: string): Promise<Dirent[]> {
+  const entries = await readdir(folder, { withFileTypes: true });
+  const folders = entries.filter((entry) => entry.isDirectory());
+  const below = await Promise.all(folders.map(({ name }) => entriesBelow(join(folder, name))));
+  return [...entries, ...below.flat()];
 }
