@@ -1,7 +1,7 @@
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
+import { SqliteDatabase } from '../host/storage/sqlite';
 import { parseDuration } from '../src/core/formatting/duration';
 import { databaseExtension } from '../src/platform/database';
 import { it } from './tools/journey';
@@ -32,7 +32,7 @@ async function search(page: Page, chip: string, query: string): Promise<void> {
 /** Until what it answers is called, the library refuses new stations. */
 function refuseStations(dataFolder: string): () => void {
   const run = (sql: string) =>
-    new Sqlite(join(dataFolder, 'documents', 'QOR', `qor_database${databaseExtension}`)).exec(sql).close();
+    new SqliteDatabase(join(dataFolder, 'documents', 'QOR', `qor_database${databaseExtension}`)).exec(sql).close();
   run("CREATE TRIGGER refusal BEFORE INSERT ON RadioStation BEGIN SELECT RAISE(ABORT, 'Disk full'); END");
   return () => run('DROP TRIGGER refusal');
 }

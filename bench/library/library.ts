@@ -1,9 +1,10 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
+import type Sqlite from 'better-sqlite3';
 import { HostDatabases } from '../../host/storage/database';
 import { FolderAccess } from '../../host/storage/folder-access';
+import { SqliteDatabase } from '../../host/storage/sqlite';
 import type { OpenDatabase } from '../../src/data/database/database';
 import { runDatabaseMigration } from '../../src/data/database/migration';
 import { openQorDatabase } from '../../src/data/database/open-database';
@@ -140,7 +141,7 @@ async function timeOpening(folder: string, way: Way): Promise<number> {
 }
 
 async function timeAlone(folder: string, read: (sqlite: Sqlite.Database) => unknown): Promise<number> {
-  const sqlite = new Sqlite(join(folder, 'documents', 'QOR', 'qor_database.sqlite'), { readonly: true });
+  const sqlite = new SqliteDatabase(join(folder, 'documents', 'QOR', 'qor_database.sqlite'), { readonly: true });
   try {
     return await measure(async () => async () => read(sqlite));
   } finally {

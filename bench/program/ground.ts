@@ -1,13 +1,13 @@
 import { spawn } from 'node:child_process';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import SqliteDatabase from 'better-sqlite3';
 import { RpcSession, RpcTarget } from 'capnweb';
 import { WebSocket, WebSocketServer } from 'ws';
 import { printedAddress, type RunningQor, removeFolder, runQor, temporaryFolder } from '../../e2e/tools/run-qor';
 import { connectAsPage } from '../../e2e/tools/without-page/connect-as-page';
 import { PageListener } from '../../host/server/page-listener';
 import { socketTransport } from '../../host/server/socket-transport';
+import { SqliteDatabase } from '../../host/storage/sqlite';
 import { databaseExtension } from '../../src/platform/database';
 import type { HostPlatform } from '../../src/platform/platform';
 import { compared, type Print, timed } from '../tools/timing';

@@ -1,13 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
-import Sqlite from 'better-sqlite3';
+import { SqliteDatabase } from '../../host/storage/sqlite';
 import { databaseExtension } from '../../src/platform/database';
 
 /** Journeys that are not about the home page begin where their music is: in the library, or without one at a search. */
 export function startOfJourney(dataFolder: string): string {
   const file = join(dataFolder, 'documents', 'QOR', `qor_database${databaseExtension}`);
   if (!existsSync(file)) return '/search';
-  const library = new Sqlite(file);
+  const library = new SqliteDatabase(file);
   const playlist = library.prepare('SELECT id FROM Playlist').get();
   library.close();
   return playlist ? '/library' : '/search';

@@ -1,9 +1,10 @@
 import { accessSync, constants } from 'node:fs';
 import { dirname } from 'node:path';
-import Sqlite from 'better-sqlite3';
+import type Sqlite from 'better-sqlite3';
 import type { OpenDatabaseOptions, SqlChange, SqlRow, SqlValue } from '../../src/platform/database';
 import { Turns } from '../turns';
 import { DatabaseFailure, explainFailure } from './database-failure';
+import { SqliteDatabase } from './sqlite';
 
 /** What a page may do: work with the tables of this file, not attach or write others. */
 const ALLOWED = /^\s*(SELECT|INSERT|UPDATE|DELETE|WITH|CREATE)\b/i;
@@ -87,7 +88,7 @@ export class DatabaseFile {
   static open(path: string, { maximumBytes, compact, setup = [] }: OpenDatabaseOptions): DatabaseFile {
     const opened: Sqlite.Database[] = [];
     const connect = (file: string, options?: Sqlite.Options) => {
-      const sqlite = new Sqlite(file, options);
+      const sqlite = new SqliteDatabase(file, options);
       opened.unshift(sqlite);
       return sqlite;
     };
@@ -134,7 +135,7 @@ function compactFile(sqlite: Sqlite.Database, { minimumBytes, ratio }: { minimum
     sqlite.pragma('wal_checkpoint(TRUNCATE)');
   } catch (error) {
     // It needs room for a copy. Without that the database is as good as before.
-    if (!(error instanceof Sqlite.SqliteError && error.code === 'SQLITE_FULL')) throw error;
+    if (!(error instanceof SqliteDatabase.SqliteError && error.code === 'SQLITE_FULL')) throw error;
   }
 }
 
