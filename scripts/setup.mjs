@@ -12,6 +12,14 @@ export const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 const INSTALL_STAMP = 'node_modules/.qor-installed-for';
 const THIS_MACHINE = `Node.js ${process.version}, ${process.platform}, ${process.arch}`;
 const RECOMMENDED_NODE = 24;
+/** Whatever the person's settings say of new packages. No package but SQLite's needs its scripts. */
+const JUST_THE_LOCK_FILE = [
+  '--ignore-scripts',
+  '--min-release-age=0',
+  '--engine-strict=false',
+  '--include=dev',
+  '--include=optional',
+];
 const BUILD_STAMP = 'dist/.built-from';
 const BUILT_FROM = [
   'src',
@@ -35,7 +43,7 @@ export function ensurePackages() {
   }
   if (arePackagesInstalled() && isStampValid()) return;
   console.log('Installing packages. The first time this takes a minute or two …');
-  runNpm('ci', '--no-audit', '--no-fund', '--ignore-scripts', '--engine-strict=false');
+  runNpm('ci', '--no-audit', '--no-fund', ...JUST_THE_LOCK_FILE);
   writeFileSync(join(projectFolder, INSTALL_STAMP), `${THIS_MACHINE}\n${prepareSqlite()}`);
 }
 
