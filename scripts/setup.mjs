@@ -89,6 +89,8 @@ function runNpm(...parameters) {
     encoding: 'utf8',
     maxBuffer: Number.POSITIVE_INFINITY,
     shell: process.platform === 'win32',
+    // Where an antivirus program or a company reads along, only the system trusts the certificates.
+    env: { NODE_USE_SYSTEM_CA: '1', ...process.env },
   });
   if (status === 0) return;
   console.error(error ? `npm did not start: ${error.message}` : explainInstallFailure(stderr));
