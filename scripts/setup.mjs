@@ -146,12 +146,28 @@ export function ensureBuild() {
   const wanted = fingerprint(BUILT_FROM);
   if (read(BUILD_STAMP) === wanted) return;
   console.log('Building QOR …');
+  refuseBlockedBundler();
   for (const config of ['vite.config.ts', 'vite.host.config.ts']) {
     // Whatever runs this may have another one, with which React would be built for its developers.
     runPackage('vite', ['build', '--config', config, '--logLevel', 'warn'], { NODE_ENV: 'production' });
   }
   mkdirSync(join(projectFolder, 'dist'), { recursive: true });
   writeFileSync(join(projectFolder, BUILD_STAMP), wanted);
+}
+
+/** Says so when the system refuses to load the bundler, which would itself blame npm and advise to delete files. */
+function refuseBlockedBundler() {
+  const scope = '@rolldown';
+  const binary = readdirSync(join(projectFolder, 'node_modules', scope)).find((name) => name.startsWith('binding-'));
+  const { stderr } = tryOut(`require('${scope}/${binary}')`);
+  if (!stderr.includes('ERR_DLOPEN_FAILED')) return;
+  const [, reason] = /^Error: (.*)/m.exec(stderr) ?? [];
+  const advice =
+    process.platform === 'win32'
+      ? ' Smart App Control may be the cause: it is set in Windows Security, under "App & browser control".'
+      : '';
+  console.error(`This system refuses to load Vite, which builds QOR (${reason}).${advice}`);
+  process.exit(1);
 }
 
 /** Builds a program that only people who work on QOR run, as dist/FOLDER/ENTRY.js. */

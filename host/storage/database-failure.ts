@@ -28,6 +28,10 @@ const REASONS: readonly (readonly [systemCode: RegExp, code: string, reason: str
 /** Says in plain words what keeps the file from being used. Any other error stays as it is. */
 export function explainFailure(error: unknown, path: string): unknown {
   const systemCode = error instanceof Error && 'code' in error ? String(error.code) : '';
+  if (systemCode === 'ERR_DLOPEN_FAILED') {
+    const code = process.platform === 'win32' ? 'blocked-by-windows' : 'blocked';
+    return new DatabaseFailure(code, `The system refuses to load SQLite: ${(error as Error).message}`);
+  }
   const found = REASONS.find(([pattern]) => pattern.test(systemCode));
   if (!found) return error;
   const [, code, reason] = found;

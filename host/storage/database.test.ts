@@ -198,6 +198,14 @@ it('says that a folder is read-only', async () => {
   chmodSync(folder, 0o755);
 });
 
+it('says that the system refuses to load SQLite', async () => {
+  const blocked = startProcess(`
+    process.dlopen = () => { throw Object.assign(new Error('blocked'), { code: 'ERR_DLOPEN_FAILED' }); };
+    await open().catch((error) => console.log(error.code));`);
+
+  expect(await firstLine(blocked)).toBe('blocked');
+});
+
 it('says that a file is damaged and leaves it as it was', async () => {
   const database = await open();
   await database.run('INSERT INTO Entry (text) VALUES (?)', ['x'.repeat(100_000)]);

@@ -61,7 +61,10 @@ export interface Databases {
 
 export interface DatabaseFailure extends Error {
   readonly failure: 'database';
-  /** "locked" (another process has it), "damaged", "full", "read-only", or a fault in the use of the database. */
+  /**
+   * "locked" (another process has it), "damaged", "full", "read-only", "blocked" or "blocked-by-windows" (SQLite may
+   * not be loaded), or a fault in the use of the database.
+   */
   readonly code: string;
   /** The file that can't be used; null when the fault is not the file's. */
   readonly path: string | null;

@@ -47,6 +47,10 @@ it.each([
     Object.assign(new Error(), { failure: 'database', code: 'full' }),
     'The disk is full, so the library cannot be written to. Make some room, then try again',
   ],
+  [
+    Object.assign(new Error(), { failure: 'database', code: 'blocked-by-windows' }),
+    'Windows refuses to load SQLite, with which QOR keeps the library. Smart App Control may be the cause: it is set in Windows Security, under “App & browser control”',
+  ],
   [Object.assign(new Error(), { userMessage: 'The name is taken' }), 'The name is taken'],
   [new Error('Bad state'), 'Unknown error'],
   [undefined, 'Unknown error'],

@@ -55,6 +55,8 @@ export function libraryFailureReason(error: unknown): string | null {
     damaged: t.window.libraryDamaged,
     full: t.window.diskFull,
     'read-only': t.window.folderReadOnly,
+    blocked: t.window.sqliteBlocked,
+    'blocked-by-windows': t.window.sqliteBlockedByWindows,
   };
   return reasons[error.code] ?? null;
 }

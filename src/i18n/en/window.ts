@@ -8,6 +8,9 @@ export const window: Texts['window'] = {
   libraryDamaged: 'The library file is damaged. QOR left it as it was: restore a backup, or move it away to begin anew',
   diskFull: 'The disk is full, so the library cannot be written to. Make some room, then try again',
   folderReadOnly: 'The library’s folder cannot be written to. Check its permissions',
+  sqliteBlocked: 'This system refuses to load SQLite, with which QOR keeps the library',
+  sqliteBlockedByWindows:
+    'Windows refuses to load SQLite, with which QOR keeps the library. Smart App Control may be the cause: it is set in Windows Security, under “App & browser control”',
 };
 
 export const pathChooser: Texts['pathChooser'] = {

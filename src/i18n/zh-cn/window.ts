@@ -8,6 +8,9 @@ export const window = {
   libraryDamaged: '音乐库文件已损坏。QOR 没有改动它：从备份恢复，或将它移走后重新开始',
   diskFull: '磁盘已满，无法写入音乐库。请腾出空间后重试',
   folderReadOnly: '无法写入音乐库所在的文件夹。请检查它的权限',
+  sqliteBlocked: '系统拒绝加载 SQLite，而 QOR 用它保存音乐库',
+  sqliteBlockedByWindows:
+    'Windows 拒绝加载 SQLite，而 QOR 用它保存音乐库。原因可能是智能应用控制：可在“Windows 安全中心”的“应用和浏览器控制”中设置',
 };
 
 export const pathChooser = {

@@ -8,6 +8,9 @@ export const window: Texts['window'] = {
   libraryDamaged: '音樂庫檔案已損壞。QOR 沒有更動它：從備份還原，或將它移走後重新開始',
   diskFull: '磁碟已滿，無法寫入音樂庫。請騰出空間後重試',
   folderReadOnly: '無法寫入音樂庫所在的資料夾。請檢查它的權限',
+  sqliteBlocked: '系統拒絕載入 SQLite，而 QOR 用它儲存音樂庫',
+  sqliteBlockedByWindows:
+    'Windows 拒絕載入 SQLite，而 QOR 用它儲存音樂庫。原因可能是智慧型應用程式控制：可在「Windows 安全性」的「應用程式與瀏覽器控制」中設定',
 };
 
 export const pathChooser: Texts['pathChooser'] = {
