@@ -12,6 +12,8 @@ export const projectFolder = dirname(dirname(fileURLToPath(import.meta.url)));
 const INSTALL_STAMP = 'node_modules/.qor-installed-for';
 const THIS_MACHINE = `Node.js ${process.version}, ${process.platform}, ${process.arch}`;
 const RECOMMENDED_NODE = 24;
+/** An older Node.js crashes with the binaries that SQLite's package brings. */
+const CAN_USE_READY_SQLITE = Number(process.versions.napi) >= 10;
 /** Whatever the person's settings say of new packages. No package but SQLite's needs its scripts. */
 const JUST_THE_LOCK_FILE = [
   '--ignore-scripts',
@@ -63,9 +65,8 @@ function prepareSqlite() {
 }
 
 function findReadySqlite() {
-  const { arch, platform, versions } = process;
-  // An older Node.js crashes.
-  if (Number(versions.napi) < 10) return null;
+  const { arch, platform } = process;
+  if (!CAN_USE_READY_SQLITE) return null;
   // It fits every Windows, and where that blocks it, it would block any other.
   if (platform === 'win32') return `node_modules/better-sqlite3/prebuilds/win32-${arch}.node`;
   return tryOut(`
@@ -105,7 +106,9 @@ function explainInstallFailure(output) {
   const major = Number.parseInt(process.versions.node, 10);
   const otherNode = major === RECOMMENDED_NODE ? '' : ` or Node.js ${RECOMMENDED_NODE}`;
   if (!output.includes('No prebuilt binaries found')) {
-    return `SQLite's ready binary for Node.js ${major} could not be fetched from github.com, and building it needs ${tools}. Allow the one, or install the other${otherNode}, then start again.`;
+    // Else the system is the reason, and another Node.js needs the same.
+    const newerNode = CAN_USE_READY_SQLITE ? '' : otherNode;
+    return `SQLite's ready binary for Node.js ${major} could not be fetched from github.com, and building it needs ${tools}. Allow the one, or install the other${newerNode}, then start again.`;
   }
   return `There is no ready binary of SQLite for Node.js ${major} on this system, and building it needs ${tools}. Install that${otherNode}, then start again.`;
 }
