@@ -91,7 +91,8 @@ function runNpm(...parameters) {
     maxBuffer: Number.POSITIVE_INFINITY,
     shell: process.platform === 'win32',
     // Where an antivirus program or a company reads along, only the system trusts the certificates.
-    env: { NODE_USE_SYSTEM_CA: '1', ...process.env },
+    // Node.js doesn't start when told to use OpenSSL's as well.
+    env: { NODE_USE_SYSTEM_CA: process.env.NODE_OPTIONS?.includes('--use-openssl-ca') ? '0' : '1', ...process.env },
   });
   if (status === 0) return;
   console.error(error ? `npm did not start: ${error.message}` : explainInstallFailure(stderr));
