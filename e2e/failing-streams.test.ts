@@ -2,8 +2,8 @@ import { expect } from 'vitest';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
 
-it('gets past a song whose stream is gone', async ({ qor }) => {
-  qor.standIn.control.fail = { '*.googlevideo.com': 404 };
+it.for([404, 403])('gets past a song whose stream is answered with %i', async (status, { qor }) => {
+  qor.standIn.control.fail = { '*.googlevideo.com': status };
   const page = await qor.open({ viewport: { width: 1280, height: 1600 } });
   const main = page.getByRole('main');
   await page.getByRole('textbox', { name: 'Search songs' }).fill('Kumo');

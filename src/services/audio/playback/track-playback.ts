@@ -26,6 +26,8 @@ export interface Playing {
   readonly isBackwards: boolean;
   /** Tracks right before it that could not be played. */
   readonly skipsBefore: number;
+  /** The first of them that was refused, perhaps not for its own sake. */
+  readonly refusedBefore: QueuePlace | null;
   /** It was loaded before. */
   hasBegun: boolean;
   /** Where it last broke down and was given a fresh stream. */
@@ -36,6 +38,15 @@ export interface Playing {
   endedEarlyAtMs: number | null;
   /** Nothing more is tried: the failure stays in sight, whatever the back end reports. */
   hasFailed: boolean;
+  /** A limit on requests stopped it, and it was to be tried again later. */
+  hasWaited: boolean;
+}
+
+/** An entry of the queue, and how far it had played. */
+export interface QueuePlace {
+  readonly index: number;
+  readonly trackId: number;
+  readonly positionMs: number;
 }
 
 export interface PlayOptions {
@@ -45,6 +56,7 @@ export interface PlayOptions {
   readonly isPressed?: boolean;
   readonly isBackwards?: boolean;
   readonly skipsBefore?: number;
+  readonly refusedBefore?: QueuePlace | null;
   readonly positionMs?: number;
   /** Makes the track wait at its position. */
   readonly isPaused?: boolean;
@@ -268,6 +280,7 @@ function newPlaying({
   isPressed = !isUnattended,
   isBackwards = false,
   skipsBefore = 0,
+  refusedBefore = null,
   isPaused = false,
   isReturn = false,
 }: PlayOptions): Playing {
@@ -277,10 +290,12 @@ function newPlaying({
     isPressed,
     isBackwards,
     skipsBefore,
+    refusedBefore,
     isPaused,
     hasBegun: isReturn,
     renewedAtMs: null,
     endedEarlyAtMs: null,
     hasFailed: false,
+    hasWaited: false,
   };
 }

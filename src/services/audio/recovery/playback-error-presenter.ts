@@ -10,10 +10,10 @@ import { PlaybackTimeoutException } from '../playback/playback-timeout';
 const log = new Logger('PlaybackErrorPresenter');
 
 /**
- * What kept a track from playing: something of its own, so that another one may well play; a line that was lost or
- * never came about, be it to the track's server only; or anything else, which would befall others too.
+ * What kept a track from playing: nobody gets it any more; something else of its own, so that another one may well play;
+ * a line that was lost or never came about, be it to the track's server only; or a refusal that may befall others too.
  */
-export type PlaybackTrouble = 'track' | 'line' | 'other';
+export type PlaybackTrouble = 'gone' | 'track' | 'line' | 'refusal';
 
 /** Judges the failures of playback for everybody who handles them, and words them. */
 export const PlaybackErrorPresenter = {
@@ -30,20 +30,18 @@ export const PlaybackErrorPresenter = {
   /** Of a failure after which nothing more is tried. */
   troubleOf(error: unknown): PlaybackTrouble {
     if (error instanceof PlaybackTimeoutException) return 'line';
-    if (error instanceof SourceApiException) return error.concernsTrack ? 'track' : 'other';
+    if (error instanceof SourceApiException) {
+      if (!error.concernsTrack) return 'refusal';
+      return ['unavailable', 'geoRestricted', 'vipRequired'].includes(error.kind) ? 'gone' : 'track';
+    }
     const isBroken =
       error instanceof StreamOpenFailedException && ['MediaUnopenable', 'DecoderFailed'].includes(error.reason.type);
-    return isBroken ? 'track' : 'other';
+    return isBroken ? 'track' : 'refusal';
   },
 
   /** Of a medium that played, and broke off at the same place again with a fresh stream. */
   troubleOfMedium({ type }: PlaybackEndReason): PlaybackTrouble {
-    return type === 'ServerRefused' ? 'other' : 'track';
-  },
-
-  /** Whether nobody gets the track, so that the queue should go on without it even if it was pressed. */
-  shouldSkipTrack({ kind, concernsTrack }: SourceApiException): boolean {
-    return concernsTrack && ['unavailable', 'geoRestricted', 'vipRequired'].includes(kind);
+    return type === 'ServerRefused' ? 'refusal' : 'track';
   },
 
   /** `reason` is one of the short texts for a kind of failure. */

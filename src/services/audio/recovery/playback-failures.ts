@@ -93,7 +93,7 @@ export class PlaybackFailures {
     const { positionMs } = display.state;
     streams.invalidateResolvedStream(track);
     if (isSamePlace(playback.playing.renewedAtMs, positionMs)) {
-      if (await playback.halt()) await queueWalker.giveUp(track, reason, queueWalker.canPassOver(trouble));
+      if (await playback.halt()) await queueWalker.giveUp(track, reason, trouble);
       return;
     }
     log.warning(`Asking for a fresh stream of ${track.title}`);
@@ -111,7 +111,7 @@ export class PlaybackFailures {
       const { requestId } = playback;
       // Without a network the next track would fare no better, and its return brings this one back.
       const mayGoOn = (await isOnline()) && requestId === playback.requestId && queueWalker.canPassOver('line');
-      if (mayGoOn) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork, true);
+      if (mayGoOn) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork, 'line');
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queueWalker.settle(event.track, event.result);
     }
