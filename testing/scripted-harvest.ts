@@ -1,10 +1,11 @@
 import type { Http, HttpRequest } from '../src/platform/http';
 import { YoutubeHarvest } from '../src/youtube_harvest/youtube-harvest';
 
-/** For tests of forms that the stand-in doesn't give: the site answers what the script says. */
-export function scriptedHarvest(answer: (request: HttpRequest) => object | string): YoutubeHarvest {
+/** For tests of forms that the stand-in doesn't give: the site answers what the script says, or with a status alone. */
+export function scriptedHarvest(answer: (request: HttpRequest) => object | string | number): YoutubeHarvest {
   const text = async (request: HttpRequest) => {
     const body = answer(request);
+    if (typeof body === 'number') return { status: body, body: '' };
     return { status: 200, body: typeof body === 'string' ? body : JSON.stringify(body) };
   };
   return new YoutubeHarvest({ text } as unknown as Http);

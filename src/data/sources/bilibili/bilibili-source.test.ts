@@ -395,7 +395,8 @@ it.each([
 ])('tells the status %i of a failing service', async (status, numericCode, kind, message) => {
   standIn.control.fail = { '/x/web-interface/view': status, '/x/web-interface/wbi/view': status };
   const failure = source.getVideoDetail(videoOf('Blue Hour').bvid);
-  await expect(failure).rejects.toMatchObject({ numericCode, kind, message: expect.stringContaining(message) });
+  const told = { numericCode, kind, message: expect.stringContaining(message), isOutage: status >= 500 };
+  await expect(failure).rejects.toMatchObject(told);
 });
 
 it.each<[string, object, (source: BilibiliSource) => Promise<unknown>, string]>([

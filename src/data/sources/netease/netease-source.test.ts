@@ -164,9 +164,10 @@ it.each([
   [403, -403, 'permissionDenied'],
   [429, -460, 'rateLimited'],
   [503, -503, 'unavailable'],
+  [502, -502, 'unknown'],
 ])('tells the status %i of a failing service', async (status, numericCode, kind) => {
   standIn.control.fail['*.163.com'] = status;
-  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ numericCode, kind });
+  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ numericCode, kind, isOutage: status >= 500 });
 });
 
 it.each([

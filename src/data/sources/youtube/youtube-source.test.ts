@@ -343,11 +343,12 @@ it.each<[string, () => Promise<unknown>, string, string]>([
 
 it.each([
   [503, 'service_unavailable', 'unavailable'],
+  [502, 'server_error', 'unknown'],
   [404, 'not_found', 'unavailable'],
   [429, 'rate_limited', 'rateLimited'],
 ])('tells the status %i of a failing service', async (status, code, kind) => {
   standIn.control.fail['/youtubei/v1/search'] = status;
-  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ code, kind });
+  await expect(source.search('Paper', 1, 5)).rejects.toMatchObject({ code, kind, isOutage: status >= 500 });
 });
 
 it('gives up at once without a network', async () => {

@@ -15,7 +15,7 @@ const privateVideo = refusal('LOGIN_REQUIRED', 'This video is private');
 const limit = refusal('UNPLAYABLE', 'Video unavailable', 'This content isn’t available, try again later.');
 
 /** What the clients for sound alone and for small videos are answered. */
-function findStream(visionOs: object, android: object) {
+function findStream(visionOs: object | number, android: object | number) {
   const { videos } = scriptedHarvest(({ body }) =>
     JSON.parse(String(body ?? '{}')).context?.client.clientName === 'VISIONOS' ? visionOs : android,
   );
@@ -47,7 +47,8 @@ it.each([
   await expect(findStream(answer, answer)).rejects.toMatchObject({ code, concernsTrack: true });
 });
 
-it.each<[string, visionOs: object, android: object, code: string]>([
+it.each<[string, visionOs: object, android: object | number, code: string]>([
+  ['one client is not served and the site fails for the other', notForClient, 502, 'server_error'],
   ['one client is not served and the other taken for a bot', notForClient, botCheck, 'rate_limited'],
   ['one client hears that it is private', privateVideo, botCheck, 'private_or_inaccessible'],
   ['the site wants a pause', limit, limit, 'rate_limited'],

@@ -73,7 +73,8 @@ export class YouTubeStreams {
         if (failuresForAll.includes(reason.kind) && !isRefusal) throw reason;
         // What one client hears about the video tells more than that another got nothing. But what is "unplayable" for
         // one may play for the other, which the site has not heard.
-        if (failure.code === 'no_stream' || (failure.code === 'unplayable' && isRefusal)) failure = reason;
+        const isUnheard = isRefusal || reason.isOutage;
+        if (failure.code === 'no_stream' || (failure.code === 'unplayable' && isUnheard)) failure = reason;
       }
     }
     throw failure;

@@ -1,4 +1,4 @@
-export type TransportFailureKind = 'timeout' | 'reset' | 'dns' | 'tls' | 'refused' | 'unknown';
+export type TransportFailureKind = 'timeout' | 'reset' | 'dns' | 'tls' | 'refused' | 'busy' | 'unknown';
 
 /** Why the current medium stopped for good. `raw` is the engine's own text. */
 export type PlaybackEndReason =

@@ -1,5 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
+import { StreamOpenFailedException } from '../back-ends/audio-service';
 import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
 import type { TrackEnd } from '../playback/track-end';
 import type { TrackPlayback } from '../playback/track-playback';
@@ -50,7 +51,8 @@ export class PlaybackFailures {
     const { playing } = playback;
     const isOurs = await playback.halt();
     // Nobody listens to a paused track: it is loaded anew when it is to go on.
-    if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs);
+    const error = new StreamOpenFailedException(reason);
+    if (isOurs && !playing.isPaused) recovery.onBackendNetworkError(track, positionMs, error);
   }
 
   /** The stream ended before its time, as it does when a server hangs up. */
@@ -109,9 +111,13 @@ export class PlaybackFailures {
     } else if (event.kind === 'retryExhausted') {
       log.info(`Max retry attempts reached for: ${event.track.title}`);
       const { requestId } = playback;
+      const { trouble, reason } = PlaybackErrorPresenter.lastingTrouble(event.error);
       // Without a network the next track would fare no better, and its return brings this one back.
-      const mayGoOn = (await isOnline()) && requestId === playback.requestId && queueWalker.canPassOver('line');
-      if (mayGoOn) await queueWalker.giveUp(event.track, t.audio.sourceErrorNetwork, 'line');
+      if (!(await isOnline()) || requestId !== playback.requestId) return;
+      // Of a lost line the state tells already.
+      if (trouble === 'outage' || queueWalker.canPassOver(trouble)) {
+        await queueWalker.giveUp(event.track, reason, trouble);
+      }
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queueWalker.settle(event.track, event.result);
     }

@@ -22,7 +22,8 @@ const recovered: PlaybackRecoveryState = {
 };
 
 export type PlaybackRecoveryEvent = { readonly state: PlaybackRecoveryState } & (
-  | { readonly kind: 'retryScheduled' | 'retryStarted' | 'retryExhausted'; readonly track: Track }
+  | { readonly kind: 'retryScheduled' | 'retryStarted'; readonly track: Track }
+  | { readonly kind: 'retryExhausted'; readonly track: Track; readonly error: unknown }
   /** Also when the recovery was called off. */
   | { readonly kind: 'retrySucceeded' }
   | {
@@ -54,12 +55,13 @@ export class PlaybackRecoveryCoordinator {
     this.#options = options;
   }
 
-  scheduleRetry(track: Track, positionMs: number): void {
+  /** The error is passed on when no try is left. */
+  scheduleRetry(track: Track, positionMs: number, error: unknown = null): void {
     if (!this.#failsAgain(track, positionMs)) this.#attempts = 0;
     const generation = this.#begin(track, positionMs);
     const delayMs = RETRY_DELAYS_MS[this.#attempts];
     if (delayMs === undefined) {
-      this.#emit({ kind: 'retryExhausted', track, state: this.#state({ isRetrying: false }) });
+      this.#emit({ kind: 'retryExhausted', track, error, state: this.#state({ isRetrying: false }) });
       return;
     }
     this.#timer = this.#options.clock.after(delayMs, () => {
@@ -71,9 +73,9 @@ export class PlaybackRecoveryCoordinator {
   }
 
   /** One failure may be reported more than once: while its retry is scheduled, the others count for nothing. */
-  onBackendNetworkError(track: Track, positionMs: number): void {
+  onBackendNetworkError(track: Track, positionMs: number, error: unknown = null): void {
     const isScheduled = this.#timer !== null && this.#failure !== null && isSameTrack(this.#failure.track, track);
-    if (!isScheduled) this.scheduleRetry(track, positionMs);
+    if (!isScheduled) this.scheduleRetry(track, positionMs, error);
   }
 
   onNetworkRecovered(): Promise<void> {
@@ -114,7 +116,7 @@ export class PlaybackRecoveryCoordinator {
     if (generation !== this.#generation || result.kind === 'superseded') return;
 
     if (result.kind === 'failed' && PlaybackErrorPresenter.isRetryable(result.error)) {
-      this.scheduleRetry(track, positionMs);
+      this.scheduleRetry(track, positionMs, result.error);
       return;
     }
     this.#end();
