@@ -184,7 +184,7 @@ export class QueueWalker {
     if (mayPassOver) await this.#options.mix.extend();
     if (requestId !== this.#playback.requestId) return;
     const skips = mayPassOver && this.#queue.hasNext && !this.#queue.isOver;
-    const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips && !this.#followsItself);
+    const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
     if (!skips) return this.#stop(message, trouble);
     this.#options.toasts.showWarning(message);
     await this.#skip(trouble);
@@ -285,11 +285,6 @@ export class QueueWalker {
     const { currentIndex: index, currentTrack } = this.#queue;
     if (!currentTrack || this.#playback.isRemoved) return null;
     return { index, trackId: currentTrack.id, positionMs: this.#options.display.state.positionMs };
-  }
-
-  /** The queue repeats a single track. */
-  get #followsItself(): boolean {
-    return !this.#playback.isRemoved && this.#queue.getNextIndex() === this.#queue.currentIndex;
   }
 
   /** Somebody who goes back goes on to the track before; at the start of the queue it turns round. */
