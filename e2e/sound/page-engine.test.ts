@@ -175,7 +175,7 @@ it('notices a stream that ends before its time', async () => {
   expect(ends).toEqual({
     half: ['TransportFailed, reset'],
     cut: ['TransportFailed, reset'],
-    overloaded: ['TransportFailed, unknown'],
+    overloaded: ['TransportFailed, busy'],
   });
 });
 
