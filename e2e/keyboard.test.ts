@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
+import { untilPickedUp } from './tools/steps/until-picked-up';
 import { untilStill } from './tools/steps/until-still';
 
 it('puts the queue in order by keyboard, and pauses with the space bar', async ({ qor }) => {
@@ -34,6 +35,7 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   await page.keyboard.press('Space');
   await page.locator('[data-dragged]').waitFor();
   await untilStill(page);
+  await untilPickedUp(page);
   for (const place of [2, 3]) {
     await page.keyboard.press('ArrowDown');
     await page.getByRole('status').getByText(`Moved to place ${place}`).waitFor();
@@ -52,6 +54,7 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   await page.keyboard.press('Space');
   await page.locator('[data-dragged]').waitFor();
   await untilStill(page);
+  await untilPickedUp(page);
   for (let step = 0; step < 4; step += 1) await page.keyboard.press('ArrowUp');
   await page.getByRole('status').getByText('Moved to place 1').waitFor();
   await page.keyboard.press('Space');

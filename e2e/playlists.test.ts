@@ -1,6 +1,7 @@
 import { expect } from 'vitest';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
+import { untilPickedUp } from './tools/steps/until-picked-up';
 
 it('keeps what was found in playlists, which are sorted, tidied, played, renamed and deleted', async ({ qor }) => {
   const page = await qor.open();
@@ -41,6 +42,7 @@ it('keeps what was found in playlists, which are sorted, tidied, played, renamed
   await button('Finish Sorting').waitFor();
   await button('Morning').press('Space');
   await page.getByRole('status').getByText('Moved to place 2').waitFor();
+  await untilPickedUp(page);
   await page.keyboard.press('ArrowLeft');
   await page.getByRole('status').getByText('Moved to place 1').waitFor();
   await page.keyboard.press('Space');

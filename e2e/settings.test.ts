@@ -3,6 +3,7 @@ import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
+import { untilPickedUp } from './tools/steps/until-picked-up';
 import { untilStill } from './tools/steps/until-still';
 
 const tile = (page: Page, start: string) => page.getByRole('main').getByRole('button', { name: RegExp(`^${start}`) });
@@ -89,6 +90,7 @@ it('keeps switches, choices and orders over a restart, but not the taps on the v
   await untilStill(page);
   await page.getByRole('button', { name: 'Move Opus' }).press('Space');
   await page.getByText('Moved to place 1').waitFor({ state: 'attached' });
+  await untilPickedUp(page);
   await page.keyboard.press('ArrowDown');
   await page.getByText('Moved to place 2').waitFor({ state: 'attached' });
   await page.keyboard.press('Space');
