@@ -16,8 +16,8 @@ type TransferOutcome =
   | { readonly type: 'completed' | 'cancelled' }
   /** The server does not go on with the file that was begun. Nothing was written. */
   | { readonly type: 'notResumable' }
-  /** "disconnected" when no answer came, or not the whole of it. */
-  | { readonly type: 'error' | 'disconnected'; readonly error: string };
+  /** "disconnected" when no answer came, or not the whole of it; "forbidden" when the server keeps the file from QOR. */
+  | { readonly type: 'error' | 'disconnected' | 'forbidden'; readonly error: string };
 
 /** `totalBytes` is null when the server has not told it. */
 export type TransferResult = TransferOutcome & { readonly totalBytes: number | null };

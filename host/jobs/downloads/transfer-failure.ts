@@ -5,6 +5,12 @@ import { asHttpFailure } from '../../network/outgoing';
 /** The server answers, but not with the file. */
 export class RefusalError extends Error {}
 
+export class StatusError extends RefusalError {
+  constructor(readonly status: number) {
+    super(`HTTP ${status}`);
+  }
+}
+
 /** The server's answer is against the rules. */
 export class ProtocolError extends Error {}
 
@@ -13,8 +19,10 @@ export function describeFailure(error: unknown): string {
   return refusalOf(error) ?? JSON.stringify(classify(error));
 }
 
-export function isDisconnection(error: unknown): boolean {
-  return refusalOf(error) === null && classify(error).type === 'network';
+export function typeOfFailure(error: unknown): 'error' | 'disconnected' | 'forbidden' {
+  const isStatus = error instanceof StatusError || error instanceof PieceRefusedError;
+  if (isStatus && error.status === 403) return 'forbidden';
+  return refusalOf(error) === null && classify(error).type === 'network' ? 'disconnected' : 'error';
 }
 
 function refusalOf(error: unknown): string | null {

@@ -107,7 +107,8 @@ it.each<[Failure, string]>([
     json('network', 'The server sent 4 of 9 bytes'),
   ],
 ])('fails on %j', async (failure, error) => {
-  const type = error.startsWith('{"type":"network"') ? 'disconnected' : 'error';
+  const types = { 'HTTP 403': 'forbidden', '{"type":"network"': 'disconnected' };
+  const [, type = 'error'] = Object.entries(types).find(([beginning]) => error.startsWith(beginning)) ?? [];
   expect((await transfer(failure)).result).toMatchObject({ type, error });
 });
 

@@ -6,7 +6,7 @@ import { fetchMedia, type MediaAnswer } from '../../network/media/fetch-media';
 import { httpFailure } from '../../network/outgoing';
 import type { JobContext } from '../job';
 import { withJudgedRedirects } from './download-redirects';
-import { describeFailure, isDisconnection, ProtocolError, RefusalError } from './transfer-failure';
+import { describeFailure, ProtocolError, StatusError, typeOfFailure } from './transfer-failure';
 
 const WRITE_BUFFER_BYTES = 1_048_576;
 const PROGRESS_STEP = 0.05;
@@ -24,7 +24,7 @@ export async function transferDownload(
     const sent = extentOf(answer);
     if (resume && (sent?.start !== start || sent.totalBytes !== totalBytes))
       return { type: 'notResumable', totalBytes };
-    if (!sent) throw new RefusalError(`HTTP ${answer.status}`);
+    if (!sent) throw new StatusError(answer.status);
     if (sent.start !== start) throw new ProtocolError('The server sent another range than was asked for');
 
     totalBytes = sent.totalBytes;
@@ -32,7 +32,7 @@ export async function transferDownload(
     return { type: 'completed', totalBytes };
   } catch (error) {
     if (signal.aborted) return { type: 'cancelled', totalBytes };
-    return { type: isDisconnection(error) ? 'disconnected' : 'error', error: describeFailure(error), totalBytes };
+    return { type: typeOfFailure(error), error: describeFailure(error), totalBytes };
   }
 }
 
@@ -43,7 +43,7 @@ function extentOf({ status, headers }: MediaAnswer): { start: number; totalBytes
     const range = readContentRange(headers['content-range']);
     return range && { start: range.start, totalBytes: range.size };
   }
-  if (status >= 300 || status === 204 || status === 205) throw new RefusalError(`HTTP ${status}`);
+  if (status >= 300 || status === 204 || status === 205) throw new StatusError(status);
   return { start: 0, totalBytes: Number(headers['content-length']) || null };
 }
 

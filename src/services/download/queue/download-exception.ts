@@ -9,8 +9,8 @@ export class DownloadException extends Error {
 /** The server gave no answer, or not the whole of it. */
 export class DisconnectedException extends DownloadException {}
 
-/** The server knows the address, and doesn't send its file to QOR. */
-export class RefusedException extends DownloadException {}
+/** The server has the file, but keeps it from QOR. */
+export class ForbiddenException extends DownloadException {}
 
 /** Whether a lost network may be all that is wrong. */
 export function mayBeLostNetwork(error: unknown): boolean {

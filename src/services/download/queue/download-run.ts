@@ -14,7 +14,7 @@ import type { StreamResolutionService } from '../../audio/streams/stream-resolut
 import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
 import type { DownloadCompletionEvent } from './download-events';
-import { DisconnectedException, DownloadException, mayBeLostNetwork, RefusedException } from './download-exception';
+import { DisconnectedException, DownloadException, ForbiddenException, mayBeLostNetwork } from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
 import type { TaskFiles } from './task-files';
@@ -98,7 +98,7 @@ export class DownloadRun {
     try {
       return await this.#download(track);
     } catch (error) {
-      const mayPass = error instanceof RefusedException && SourceHttpPolicy.refusesByChance(track.sourceType);
+      const mayPass = error instanceof ForbiddenException && SourceHttpPolicy.refusesByChance(track.sourceType);
       if (!mayPass || this.#hasAskedAnew) throw error;
       log.warning(`Asking for another address for task ${this.#task.id}: ${error}`);
       this.#hasAskedAnew = true;
@@ -196,7 +196,7 @@ export class DownloadRun {
     await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
     signal.throwIfAborted();
     if (result.type === 'disconnected') throw new DisconnectedException(`Download failed: ${result.error}`);
-    if (result.type === 'error' && result.error === 'HTTP 403') throw new RefusedException('Download failed: HTTP 403');
+    if (result.type === 'forbidden') throw new ForbiddenException(`Download failed: ${result.error}`);
     if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
     if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
     return true;
