@@ -15,7 +15,7 @@ it.each<[string, Partial<LyricsResult>[], string | undefined]>([
   ['the only one of about the length', [{ duration: 221 }, { duration: 220 }], '1'],
   ['none of several that are unlike', [other, other], undefined],
   ['one that is named in other words, of those that QQ Music found by theirs', sungOf('qqmusic'), '1'],
-  ['none of such where names were searched', sungOf('netease'), undefined],
+  ['one that is named in other words where names were searched', sungOf('netease'), '1'],
   ['one without a length', [{ duration: 0 }], '0'],
   ['none without a length from LRCLIB', [{ duration: 0, source: 'lrclib' }], undefined],
   ['the nearer name, in any case', [{ trackName: 'Lantern' }, { trackName: 'LANTERNS' }], '1'],
@@ -65,3 +65,27 @@ it.each<[title: string, artist: string, foundTitle: string, foundArtist: string,
   const match = selectBestMatch([LyricsResult.of(found)], { trackName, artistName, durationSeconds: 200 });
   expect(match !== null).toBe(isTaken);
 });
+
+it.each([
+  ['灯塔', '苏晚舟'],
+  ['苏晚舟', '灯塔'],
+  ['蘇晚舟', '燈塔'],
+  ['燈塔 Beacon', '蘇晚舟 Su Wanzhou'],
+  ['蘇晚舟 Su Wanzhou', '燈塔 Beacon'],
+  ['苏晚舟 灯塔 现场 太好听了', ''],
+])(
+  'takes for "%s" by "%s" what is named in full: one with times, and the nearest in length',
+  (trackName, artistName) => {
+    const found = [
+      { trackName: '灯塔', duration: 200, syncedLyrics: null },
+      { trackName: '白塔', duration: 200 },
+      { trackName: '灯塔', artistName: '小满茶会', duration: 200 },
+      { trackName: '灯塔', duration: 215 },
+      { trackName: '灯塔', duration: 205 },
+    ].map((fields, index) =>
+      LyricsResult.of({ artistName: '苏晚舟', syncedLyrics: 'lrc', ...fields, id: `${index}`, source: 'netease' }),
+    );
+    expect(selectBestMatch(found, { trackName, artistName, durationSeconds: 200 })?.id).toBe('4');
+    expect(selectBestMatch(found.slice(1, 2), { trackName, artistName, durationSeconds: 200 })).toBeNull();
+  },
+);

@@ -1,0 +1,39 @@
+import { expect, it } from 'vitest';
+import { isAlike } from './alike-names';
+
+it.each([
+  ['봄날 (Spring Day)', 'Spring Day'],
+  ['灯塔 (Beacon)', 'Beacon'],
+  ['燈塔 Beacon', '灯塔'],
+  ['【灯塔】', '灯塔'],
+  ['灯塔-Live', '灯塔'],
+  ['灯塔现场版', '灯塔'],
+  ['說愛妳', '说爱你'],
+  ['超好听 潮汐来信 现场版', '潮汐来信'],
+  ['Tide - Remastered 2011', 'Tide'],
+  ['Tide feat. Kumo Drive', 'TIDE (Live)'],
+  ['Tide live at the Harbour Hall', 'Tide'],
+  ['Café Déjà-Vu', 'Cafe Deja Vu'],
+  ["Lovin' You All Night", 'Loving You All Night'],
+])('takes "%s" and "%s" for the same name', (one, other) => {
+  expect([isAlike(one, other), isAlike(other, one)]).toEqual([true, true]);
+});
+
+it.each([
+  ['Tide', 'Tides of March'],
+  ['Tide', 'High Tide'],
+  ['Tide', 'Tile'],
+  ['Lantern', 'Lanterns'],
+  ['Tide (Live)', 'Beacon (Live)'],
+  ['Live Forever', 'Live Tonight'],
+  ['Letters from the Tide 1', 'Letters from the Tide 2'],
+  ['灯塔', '白塔'],
+  ['飞鸟', '飞'],
+  ['恋爱', '爱'],
+  ['봄날', '봄날의 기억'],
+  ['봄날', '봄날 기억'],
+  ['が', 'か'],
+  ['', ''],
+])('tells "%s" from "%s"', (one, other) => {
+  expect([isAlike(one, other), isAlike(other, one)]).toEqual([false, false]);
+});

@@ -1,0 +1,71 @@
+import { sify } from 'chinese-conv';
+
+/** Behind a name may follow the same in another language, or what was added, as "(Live)". */
+const ENDS_OF_NAMES = new RegExp(
+  [
+    String.raw`[()[\]{}【】「」『』《》〈〉"“”|/]|(?<!\p{Ll})[-–—~]|[-–—~](?!\p{Ll})`,
+    String.raw`(?<=\S\s)(?:feat|ft|live|cover|acoustic|remix|remaster(?:ed)?|official|lyrics?|audio|mv|hd|4k)\b`,
+    '(?<=.)(?:现场|完整版|翻唱|伴奏)',
+    // Latin letters beside those of a script without capitals, and blanks in Chinese, where a name has none.
+    String.raw`(?<=\p{Ll})\s*(?=\p{Lo})|(?<=\p{Lo})\s*(?=\p{Ll})|(?<=\p{Script=Han})\s|\s(?=\p{Script=Han})`,
+  ].join('|'),
+  'u',
+);
+/** "Lovin' You All Night" is also written "Loving You All Night". A letter less makes another word of a short name. */
+const LEAST_SIMILARITY = 0.9;
+
+/** Whether two titles name the same song: what one of them begins with is one of the other's names, in full. */
+export function isAlike(one: string, other: string): boolean {
+  const [ones, others] = [namesIn(one), namesIn(other)];
+  return holds(ones, others[0]) || holds(others, ones[0]);
+}
+
+/** What a text says besides a name. Null when the name doesn't stand in it. */
+export function textBeside(name: string, text: string): string | null {
+  const [sought, plain] = [simplify(name), simplify(text)];
+  return sought !== '' && plain.includes(sought) ? plain.replace(sought, ' - ') : null;
+}
+
+/** From 0 to 1, in any case. */
+export function stringSimilarity(first: string, second: string): number {
+  const [a, b] = [first.toLowerCase(), second.toLowerCase()];
+  return a === b ? 1 : 1 - levenshteinDistance(a, b) / Math.max(a.length, b.length);
+}
+
+function holds(names: readonly string[], sought: string | undefined): boolean {
+  return sought !== undefined && names.some((name) => name === sought || isSpeltOtherwise(name, sought));
+}
+
+/** Parts of a series differ in their numbers. */
+function isSpeltOtherwise(name: string, sought: string): boolean {
+  return !/\p{N}/u.test(name + sought) && stringSimilarity(name, sought) >= LEAST_SIMILARITY;
+}
+
+/** The last is the whole title. */
+function namesIn(title: string): string[] {
+  const plain = simplify(title);
+  return [...plain.split(ENDS_OF_NAMES), plain].map(lettersOf).filter(Boolean);
+}
+
+/** The characters of mainland China, where songs have "you" in one form only. */
+function simplify(text: string): string {
+  return sify(text.normalize('NFKC').toLowerCase()).replaceAll('妳', '你').trim();
+}
+
+/** Without blanks, signs and accents. */
+function lettersOf(name: string): string {
+  return name.normalize('NFD').replaceAll(/[\u0300-\u036f]|[^\p{L}\p{M}\p{N}]/gu, '');
+}
+
+function levenshteinDistance(a: string, b: string): number {
+  let above = Array.from({ length: b.length + 1 }, (_, column) => column);
+  for (let row = 0; row < a.length; row += 1) {
+    const current = [row + 1];
+    for (let column = 0; column < b.length; column += 1) {
+      const substitution = (above[column] ?? 0) + (a[row] === b[column] ? 0 : 1);
+      current.push(Math.min(substitution, (above[column + 1] ?? 0) + 1, (current[column] ?? 0) + 1));
+    }
+    above = current;
+  }
+  return above[b.length] ?? 0;
+}
