@@ -66,6 +66,16 @@ it.each<[string, Partial<Track>, string[], string | null]>([
   expect(questions()).toEqual([]);
 });
 
+it.each([
+  ['netease', atNetease],
+  ['qqmusic', atQQMusic],
+])('finds the song at %s with a search and the lyrics of no other one', async (source, expected) => {
+  const { match, standIn } = await openMatcher();
+  const title = `${lanterns.title} - Mira Solen`;
+  expect(await match(videoOf(lanterns, { title, artist: 'Harbour Uploads' }), [source])).toBe(expected);
+  expect(standIn.requests).toHaveLength(2);
+});
+
 it('goes on past sources that fail, and takes lyrics without times only when it may', async () => {
   const { match, standIn } = await openMatcher();
   standIn.control.qqMusicSearch = 'none';

@@ -14,7 +14,10 @@ export interface WantedSong {
   readonly durationSeconds: number;
 }
 
-/** Of one source's results, the one that is the song. */
+/**
+ * Of one source's results, the one that is the song. A result counts by itself, and lyrics with times only in its favour:
+ * that is why a source need not ask for the lyrics of all (`resultsWithLyrics`).
+ */
 export function selectBestMatch(results: readonly LyricsResult[], song: WantedSong): LyricsResult | null {
   const fitting = results.filter((result) => fitsInLength(result, song));
   const named = fitting.filter((result) => isNamedInFull(result, song));

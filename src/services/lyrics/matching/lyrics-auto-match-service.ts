@@ -133,8 +133,9 @@ export class LyricsAutoMatchService {
   /** The best of the first source that has the song. */
   async #search(run: Run, song: WantedSong): Promise<LyricsResult | null> {
     log.debug(`Auto-matching: "${song.trackName}" by "${song.artistName}"`);
+    const choose = (results: readonly LyricsResult[]) => selectBestMatch(results, song);
     for (const source of run.sources) {
-      const best = selectBestMatch(await this.#options.lookup.search(source, song, RESULTS_FOR_SCORING), song);
+      const best = choose(await this.#options.lookup.search(source, song, RESULTS_FOR_SCORING, choose));
       if (best && isAllowed(best, run)) return best;
     }
     return null;

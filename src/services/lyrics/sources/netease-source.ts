@@ -11,7 +11,7 @@ import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Http } from '../../../platform/http';
 import { LyricsResult } from '../lyrics-result';
 import { LyricsSourceException } from './lyrics-source-exception';
-import { resultsWithLyrics } from './results-with-lyrics';
+import { type ChooseSong, resultsWithLyrics } from './results-with-lyrics';
 
 const log = new Logger('NeteaseSource');
 
@@ -44,17 +44,10 @@ export class NeteaseSource {
   }
 
   /** A song without words is among the results, as instrumental. */
-  async searchLyrics(query: string, limit = 10): Promise<LyricsResult[]> {
+  async searchLyrics(query: string, limit = 10, choose?: ChooseSong): Promise<LyricsResult[]> {
     if (query === '') return [];
     const { songs } = await searchSongs(this.#songs, query, { limit, offset: 0 }).catch(failSearch);
-    const resultFor = async (song: NeteaseSong) => ({
-      ...(await this.#getLyrics(String(song.id))),
-      trackName: song.name,
-      artistName: artistsOf(song).join(', '),
-      albumName: song.al.name,
-      duration: Math.round(song.dt / 1000),
-    });
-    return resultsWithLyrics(songs, resultFor, log);
+    return resultsWithLyrics(songs.map(withoutLyrics), (id) => this.#getLyrics(id), log, choose);
   }
 
   /** The texts without the song's names. Null when there are none; it fails when they can't be had. */
@@ -83,6 +76,17 @@ export class NeteaseSource {
       romajiLyrics: romalrc.lyric,
     });
   }
+}
+
+function withoutLyrics(song: NeteaseSong): LyricsResult {
+  return LyricsResult.of({
+    id: String(song.id),
+    source: 'netease',
+    trackName: song.name,
+    artistName: artistsOf(song).join(', '),
+    albumName: song.al.name,
+    duration: Math.round(song.dt / 1000),
+  });
 }
 
 /** The words for a refusal advise another source. A lost network and a limit have words of their own. */
