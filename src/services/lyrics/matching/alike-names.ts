@@ -20,10 +20,15 @@ export function isAlike(one: string, other: string): boolean {
   return holds(ones, others[0]) || holds(others, ones[0]);
 }
 
-/** What a text says besides a name. Null when the name doesn't stand in it. */
+/** What a text says besides a name, whatever signs that is written with. Null when the name doesn't stand in it. */
 export function textBeside(name: string, text: string): string | null {
-  const [sought, plain] = [simplify(name), simplify(text)];
-  return sought !== '' && plain.includes(sought) ? plain.replace(sought, ' - ') : null;
+  const letters = [...lettersOf(simplify(name))];
+  // Chinese names stand beside other words without a blank. One character alone would be found in many words.
+  const neighbour = letters.length === 1 ? String.raw`\p{L}` : String.raw`\p{Ll}`;
+  const wordEdge = `(?<!${neighbour}(?=${neighbour}))`;
+  const pattern = new RegExp(wordEdge + letters.join(String.raw`[^\p{L}\p{M}\p{N}]*`) + wordEdge, 'u');
+  const plain = simplify(text);
+  return letters.length > 0 && pattern.test(plain) ? plain.replace(pattern, ' - ') : null;
 }
 
 /** From 0 to 1, in any case. */
@@ -47,14 +52,15 @@ function namesIn(title: string): string[] {
   return [...plain.split(ENDS_OF_NAMES), plain].map(lettersOf).filter(Boolean);
 }
 
-/** The characters of mainland China, where songs have "you" in one form only. */
+/** Without accents, and in the characters of mainland China, where songs have "you" in one form only. */
 function simplify(text: string): string {
-  return sify(text.normalize('NFKC').toLowerCase()).replaceAll('妳', '你').trim();
+  const plain = text.normalize('NFKD').replaceAll(/[\u0300-\u036f]/g, '');
+  return sify(plain.normalize('NFC').toLowerCase()).replaceAll('妳', '你').trim();
 }
 
-/** Without blanks, signs and accents. */
+/** Without blanks and signs. */
 function lettersOf(name: string): string {
-  return name.normalize('NFD').replaceAll(/[\u0300-\u036f]|[^\p{L}\p{M}\p{N}]/gu, '');
+  return name.replaceAll(/[^\p{L}\p{M}\p{N}]/gu, '');
 }
 
 function levenshteinDistance(a: string, b: string): number {
