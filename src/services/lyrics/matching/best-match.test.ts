@@ -3,6 +3,7 @@ import { LyricsResult } from '../lyrics-result';
 import { selectBestMatch } from './best-match';
 
 const song = { trackName: 'Lanterns', artistName: 'Mira', durationSeconds: 200 };
+const syncedLyrics = '[00:12.00]The lamps are lit';
 const other = { trackName: 'xxxxxxxx', artistName: 'yyyy' };
 
 const sungOf = (source: string) => [
@@ -24,7 +25,7 @@ it.each<[string, Partial<LyricsResult>[], string | undefined]>([
   ['the first of equals', [{}, {}], '0'],
 ])('takes %s', (_, differences, id) => {
   const results = differences.map((fields, index) =>
-    LyricsResult.of({ ...song, id: String(index), source: 'netease', duration: 200, syncedLyrics: 'lrc', ...fields }),
+    LyricsResult.of({ ...song, id: String(index), source: 'netease', duration: 200, syncedLyrics, ...fields }),
   );
   expect(selectBestMatch(results, song)?.id).toBe(id);
 });
@@ -63,7 +64,7 @@ it.each<[title: string, artist: string, foundTitle: string, foundArtist: string,
     trackName: title,
     artistName: artist,
     duration: 215,
-    syncedLyrics: 'lrc',
+    syncedLyrics,
   };
   const match = selectBestMatch([LyricsResult.of(found)], { trackName, artistName, durationSeconds: 200 });
   expect(match !== null).toBe(isTaken);
@@ -85,8 +86,10 @@ it.each([
       { trackName: '灯塔', artistName: '小满茶会', duration: 200 },
       { trackName: '灯塔', duration: 215 },
       { trackName: '灯塔', duration: 205 },
+      { trackName: '灯塔', duration: 201, syncedLyrics: 'The lamps are lit' },
+      { trackName: '灯塔 (伴奏)', duration: 201, instrumental: true },
     ].map((fields, index) =>
-      LyricsResult.of({ artistName: '苏晚舟', syncedLyrics: 'lrc', ...fields, id: `${index}`, source: 'netease' }),
+      LyricsResult.of({ artistName: '苏晚舟', syncedLyrics, ...fields, id: `${index}`, source: 'netease' }),
     );
     expect(selectBestMatch(found, { trackName, artistName, durationSeconds: 200 })?.id).toBe('4');
     expect(selectBestMatch(found.slice(1, 2), { trackName, artistName, durationSeconds: 200 })).toBeNull();

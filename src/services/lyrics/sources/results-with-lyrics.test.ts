@@ -19,7 +19,7 @@ function sourceOf(list: readonly Found[]) {
     const lyrics = list[Number(id)]?.lyrics;
     return lyrics === 'none'
       ? null
-      : LyricsResult.of({ id, source: 'netease', syncedLyrics: lyrics === 'timed' ? 'lrc' : null });
+      : LyricsResult.of({ id, source: 'netease', syncedLyrics: lyrics === 'timed' ? '[00:12.00]The tide' : null });
   };
   return { songs, getLyrics, asked };
 }

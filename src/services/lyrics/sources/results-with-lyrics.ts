@@ -15,7 +15,7 @@ export async function resultsWithLyrics(
   choose?: ChooseSong,
 ): Promise<LyricsResult[]> {
   // Each counts as having lyrics with times until its own are there.
-  const unasked = new Set<LyricsResult>(songs.map((song) => ({ ...song, syncedLyrics: 'expected' })));
+  const unasked = new Set<LyricsResult>(songs.map((song) => ({ ...song, syncedLyrics: '[00:00.00]expected' })));
   let found: readonly LyricsResult[] = [...unasked];
   const failures: unknown[] = [];
   const next = () => (choose ? choose(found) : found.find((song) => unasked.has(song)));
