@@ -4,6 +4,8 @@ import { sify } from 'chinese-conv';
 const ENDS_OF_NAMES = new RegExp(
   [
     String.raw`[()[\]{}【】「」『』《》〈〉"“”|/]|(?<!\p{Ll})[-–—~]|[-–—~](?!\p{Ll})`,
+    // A single quote that opens a quotation. The others are apostrophes.
+    String.raw`(?<=\s)['‘](?=.{2,}['’](?!\S))`,
     String.raw`(?<=\S\s)(?:feat|ft|live|cover|acoustic|remix|remaster(?:ed)?|official|lyrics?|audio|mv|hd|4k)\b`,
     '(?<=.)(?:现场|完整版|翻唱|伴奏)',
     // Latin letters beside those of a script without capitals, and blanks in Chinese, where a name has none.
