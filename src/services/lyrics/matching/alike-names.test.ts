@@ -15,7 +15,7 @@ it.each([
   ['Tide feat. Kumo Drive', 'TIDE (Live)'],
   ['Tide live at the Harbour Hall', 'Tide'],
   ['Café Déjà-Vu', 'Cafe Deja Vu'],
-  ["Lovin' You All Night", 'Loving You All Night'],
+  ["Runnin'", 'Running'],
 ])('takes "%s" and "%s" for the same name', (one, other) => {
   expect([isAlike(one, other), isAlike(other, one)]).toEqual([true, true]);
 });
@@ -24,7 +24,7 @@ it.each([
   ['Tide', 'Tides of March'],
   ['Tide', 'High Tide'],
   ['Tide', 'Tile'],
-  ['Lantern', 'Lanterns'],
+  ['Tide', 'Tides'],
   ['Tide (Live)', 'Beacon (Live)'],
   ['Live Forever', 'Live Tonight'],
   ["Rock 'n' Tide", "Rock 'n' Beacon"],

@@ -13,8 +13,8 @@ const ENDS_OF_NAMES = new RegExp(
   ].join('|'),
   'u',
 );
-/** "Lovin' You All Night" is also written "Loving You All Night". A letter less makes another word of a short name. */
-const LEAST_SIMILARITY = 0.9;
+/** "Runnin'" is also written "Running". A letter less makes another word of a shorter name. */
+const LEAST_SIMILARITY = 0.85;
 
 /** Whether two titles name the same song: what one of them begins with is one of the other's names, in full. */
 export function isAlike(one: string, other: string): boolean {
