@@ -74,6 +74,21 @@ it('leaves alone what the first half of a double click has opened', async ({ qor
   expect(await page.locator('[role=menuitem]:hover').count()).toBe(1);
 });
 
+it('keeps the pressed row under the mouse when it turns out that there is no network', async ({ qor }) => {
+  await fillLibrary(qor.folder, qor.standIn);
+  const page = await qor.open();
+  await page.getByRole('button', { name: /^Night Ferry/ }).click();
+  const row = page.getByRole('main').getByRole('button', { name: /^Paper Lanterns Mira Solen/ });
+  await row.waitFor();
+  await untilStill(page);
+  const before = await row.boundingBox();
+  qor.standIn.control.isOffline = true;
+  await row.click();
+  await page.getByText('No network').waitFor();
+  await untilStill(page);
+  expect(await row.boundingBox()).toEqual(before);
+});
+
 it('does once what is pressed twice or held, but for skipping', async ({ qor }) => {
   await fillLibrary(qor.folder, qor.standIn);
   const page = await qor.open();

@@ -6,7 +6,6 @@ import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
 import { FullScreenLayers, PageLayers } from './page-layers';
 import { useDialogs } from './widgets/dialogs/dialog-host';
-import { NetworkStatusBanner } from './widgets/feedback/network-status-banner';
 import { ToastHost } from './widgets/feedback/toast-host';
 import { MiniPlayerSwitch } from './widgets/player/mini-player-switch';
 
@@ -27,20 +26,17 @@ export function AppShell() {
     navigation.begin(path);
   };
   return (
-    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
-      <NetworkStatusBanner />
-      <Box sx={{ position: 'relative', flex: 1, minHeight: 0 }}>
-        <ResponsiveScaffold
-          selected={destinationOf(top)}
-          onSelect={select}
-          player={<MiniPlayerSwitch />}
-          isCovered={isCovered}
-        >
-          <PageLayers pages={framed} isCovered={isCovered} />
-          <ToastHost place={isCovered ? 'window' : 'box'} />
-        </ResponsiveScaffold>
-        <FullScreenLayers pages={covering} />
-      </Box>
+    <Box sx={{ position: 'relative', height: 1 }}>
+      <ResponsiveScaffold
+        selected={destinationOf(top)}
+        onSelect={select}
+        player={<MiniPlayerSwitch />}
+        isCovered={isCovered}
+      >
+        <PageLayers pages={framed} isCovered={isCovered} />
+        <ToastHost place={isCovered ? 'window' : 'box'} />
+      </ResponsiveScaffold>
+      <FullScreenLayers pages={covering} />
     </Box>
   );
 }

@@ -10,6 +10,7 @@ import { routeFor } from './navigation/routes';
 import { ErrorBoundary } from './widgets/feedback/error-boundary';
 import { ViewFailure } from './widgets/feedback/error-display';
 import { LoadingPlaceholder } from './widgets/feedback/loading-placeholder';
+import { NetworkStatusBanner } from './widgets/feedback/network-status-banner';
 
 /** The heading holds the focus for the page, and is nothing to press. */
 const LAYER = { position: 'absolute', inset: 0, '& h1:focus-visible': { outline: 'none' } } as const;
@@ -41,8 +42,15 @@ function FullScreenLayer({ page, isLast, ...transition }: { page: PageEntry; isL
   usePageFocus(layer, isOnTop);
   return (
     <Slide {...transition} direction="up" timeout={300}>
-      <Box ref={layer} inert={!isOnTop} sx={{ ...LAYER, zIndex: 'appBar', bgcolor: 'background.default' }}>
-        <PageView page={page} />
+      <Box
+        ref={layer}
+        inert={!isOnTop}
+        sx={{ ...LAYER, zIndex: 'appBar', bgcolor: 'background.default', display: 'flex', flexDirection: 'column' }}
+      >
+        <NetworkStatusBanner />
+        <Box sx={{ flex: 1, minHeight: 0 }}>
+          <PageView page={page} />
+        </Box>
       </Box>
     </Slide>
   );

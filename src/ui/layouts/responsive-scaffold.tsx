@@ -4,6 +4,7 @@ import { flushSync } from 'react-dom';
 import { layoutSettingsProvider } from '../../providers/settings/layout';
 import { useContainer, useWatch } from '../../state/react';
 import { useWindowClass } from '../theme/use-window-width';
+import { NetworkStatusBanner } from '../widgets/feedback/network-status-banner';
 import { DetailPanelContainer } from './detail-panel-container';
 import { type DestinationsProps, NavigationBar } from './navigation-bar';
 import { NAVIGATION_COLUMN_WIDTH, NavigationColumn, NavigationRail, RAIL_WIDTH } from './navigation-rail';
@@ -43,6 +44,8 @@ export function ResponsiveScaffold({ player, isCovered, children, ...destination
         <Box {...around}>{isWide && <DetailPanelContainer />}</Box>
       </Box>
       <Box {...around}>
+        {/* Below the page, so that no row moves away under a press. */}
+        <NetworkStatusBanner />
         {player}
         {isCompact && <NavigationBar {...destinations} />}
       </Box>

@@ -11,7 +11,7 @@ type Trouble = 'noNetwork' | 'playbackNetworkError';
 
 const ICONS = { noNetwork: WifiOffIcon, playbackNetworkError: SyncProblemIcon };
 
-/** Slides in above every page while there is no network, or while it keeps a track from playing. */
+/** Slides in while there is no network, or while it keeps a track from playing. */
 export function NetworkStatusBanner() {
   const t = useTexts();
   const container = useContainer();
