@@ -40,9 +40,12 @@ export function answerApi(answer: ApiAnswer): (request: StandInRequest) => Stand
       if (!call.context?.client?.clientName) throw new ApiRefusal(400, 'INVALID_ARGUMENT');
       // One whose login has ended is answered as a visitor, not refused.
       if (request.headers.authorization && request.control.logins.youtube !== 'expired') requireLogin(request);
-      const mainAppWebResponseContext = { loggedOut: !isSignedIn(request) };
-      const visitorData = request.headers['x-goog-visitor-id'] ?? randomUUID();
-      const responseContext = { visitorData, mainAppWebResponseContext };
+      const loggedOut = !isSignedIn(request);
+      const responseContext = {
+        visitorData: request.headers['x-goog-visitor-id'] ?? randomUUID(),
+        serviceTrackingParams: [{ service: 'GFEEDBACK', params: [{ key: 'logged_in', value: loggedOut ? '0' : '1' }] }],
+        mainAppWebResponseContext: { loggedOut },
+      };
       return { body: { responseContext, ...answer(call, request) } };
     } catch (error) {
       if (!(error instanceof ApiRefusal)) throw error;

@@ -253,8 +253,10 @@ describe('the playlists of YouTube', () => {
     });
   });
 
+  const params = [{ key: 'logged_in', value: '0' }];
   it.each([
     ['shown as a visitor', {}],
+    ['only told so', { [BROWSE]: { body: { responseContext: { serviceTrackingParams: [{}, { params }] } } } }],
     ['refused', { [BROWSE]: { status: 401 } }],
   ])('are not told to somebody whose login has ended, and who is %s', async (_, fail) => {
     const { youtubeLists, control } = await open();

@@ -9,9 +9,14 @@ export function isPremium(overview: unknown): boolean {
   return /premium/i.test(textAt(logo, 'iconImage', 'iconType') ?? '');
 }
 
-/** The site may answer to a login that has ended as it does to visitors, and not refuse it. */
+/** The site may answer to a login that has ended as it does to visitors, and not refuse it. It says so in two places. */
 export function isLoggedOut(answer: unknown): boolean {
-  return at(answer, 'responseContext', 'mainAppWebResponseContext', 'loggedOut') === true;
+  const context = at(answer, 'responseContext');
+  const parameters = listAt(context, 'serviceTrackingParams').flatMap((service) => listAt(service, 'params'));
+  return (
+    at(context, 'mainAppWebResponseContext', 'loggedOut') === true ||
+    parameters.some((parameter) => at(parameter, 'key') === 'logged_in' && at(parameter, 'value') === '0')
+  );
 }
 
 export function showsAccount(overview: unknown): boolean {
