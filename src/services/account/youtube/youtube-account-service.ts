@@ -75,12 +75,18 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
     log.info('YouTube login successful');
   }
 
-  /** Those of the given cookies that the site has renewed since the login. */
-  async keepRenewedCookies(cookies: Cookies): Promise<void> {
+  /**
+   * Those of the given cookies that the site has renewed since the login of that revision. Then asks the site whether it
+   * wants them.
+   */
+  async keepRenewedCookies(cookies: Cookies, revision: number): Promise<void> {
     const credentials = await this.login.load();
-    const renewed = credentials && withRenewedCookies(credentials, cookies);
+    // The person may have logged out, or in again, meanwhile.
+    if (!credentials || revision !== this.revision) return;
+    const renewed = withRenewedCookies(credentials, cookies);
     // The keyring may ask the person at each storing.
-    if (renewed && !contentEquals(renewed, credentials)) await this.login.renew(renewed);
+    if (!contentEquals(renewed, credentials)) await this.login.renew(renewed);
+    await this.checkAccountStatus();
   }
 
   /** What the site's own page showed of the person. */

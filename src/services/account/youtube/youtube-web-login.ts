@@ -39,11 +39,14 @@ export class YouTubeWebLogin implements WebLogin {
   async takeLogin(page: LandingPage): Promise<boolean> {
     const cookies = await this.#waitForRequiredCookies(page);
     const datasyncId = await readDatasyncId(page);
-    await this.#service.loginWithCookies(datasyncId ? { ...cookies, DATASYNC_ID: datasyncId } : cookies);
+    const login = this.#service.loginWithCookies(datasyncId ? { ...cookies, DATASYNC_ID: datasyncId } : cookies);
+    // It grows with whatever replaces or ends this login from here on.
+    const { revision } = this.#service;
+    await login;
     const user = await readUser(page);
     await this.#service.updateUserInfo(user);
     if (!user.userName) await this.#service.fetchAndUpdateUserInfo();
-    this.#takeLatestCookies(page).catch((error) => log.warning(`The latest cookies are not kept: ${error}`));
+    await this.#takeLatestCookies(page, revision);
     return true;
   }
 
@@ -52,11 +55,13 @@ export class YouTubeWebLogin implements WebLogin {
   }
 
   /**
-   * The page has renewed some since, and nobody does once its window has closed. That doesn't wait until they are stored,
-   * for the login works without them, too.
+   * The page has renewed some since, and nobody does once its window has closed. It may close before they are stored, for
+   * the keyring may ask the person. The login is there without them, too, so it outlasts a failure.
    */
-  async #takeLatestCookies(page: LandingPage): Promise<void> {
-    await this.#service.keepRenewedCookies(await page.cookies());
+  async #takeLatestCookies(page: LandingPage, revision: number): Promise<void> {
+    const warn = (error: unknown) => log.warning(`The latest cookies are not kept: ${error}`);
+    const cookies = await page.cookies().catch(warn);
+    if (cookies) this.#service.keepRenewedCookies(cookies, revision).catch(warn);
   }
 
   async #waitForRequiredCookies(page: LandingPage): Promise<Cookies> {
