@@ -44,7 +44,7 @@ it('logs in to YouTube in the login window, is still logged in the next day, and
 
   page = await qor.open();
   await openAccounts(page);
-  const verify = page.getByRole('button', { name: 'Verifying account status...' });
+  const verify = page.getByRole('button', { name: 'Verify account status' });
   await verify.click();
   await qor.toasts.waitFor(/^Account verification complete$/);
   qor.standIn.control.isOffline = true;

@@ -60,6 +60,7 @@ export const account: Texts['account'] = {
   neteaseNotVip: 'Not a NetEase VIP member',
   sessionExpired: ({ platform }) => `${platform} login has expired, please log in again`,
   vipExpired: ({ platform }) => `${platform} VIP has expired`,
+  checkAccounts: 'Verify account status',
   checkingAccounts: 'Verifying account status...',
   accountsVerified: 'Account verification complete',
   accountsVerifiedWithFailures: ({ platforms }) => `Account verification completed with failures: ${platforms}`,

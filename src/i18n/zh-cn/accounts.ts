@@ -59,6 +59,7 @@ export const account = {
   neteaseNotVip: '非网易云音乐VIP',
   sessionExpired: ({ platform }: Values<'platform'>) => `${platform} 登录已失效，请重新登录`,
   vipExpired: ({ platform }: Values<'platform'>) => `${platform} VIP 已过期`,
+  checkAccounts: '验证账号状态',
   checkingAccounts: '正在验证账号状态...',
   accountsVerified: '账号验证完成',
   accountsVerifiedWithFailures: ({ platforms }: Values<'platforms'>) => `账号验证完成，但以下平台失败：${platforms}`,

@@ -59,6 +59,7 @@ export const account: Texts['account'] = {
   neteaseNotVip: '非網易雲音樂VIP',
   sessionExpired: ({ platform }) => `${platform} 登錄已失效，請重新登錄`,
   vipExpired: ({ platform }) => `${platform} VIP 已過期`,
+  checkAccounts: '驗證帳號狀態',
   checkingAccounts: '正在驗證帳號狀態...',
   accountsVerified: '帳號驗證完成',
   accountsVerifiedWithFailures: ({ platforms }) => `帳號驗證完成，但以下平台失敗：${platforms}`,

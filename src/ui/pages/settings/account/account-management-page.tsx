@@ -68,7 +68,7 @@ function VerifyButton() {
   }
 
   return (
-    <Tooltip title={t.account.checkingAccounts}>
+    <Tooltip title={isVerifying ? t.account.checkingAccounts : t.account.checkAccounts}>
       <IconButton aria-disabled={isVerifying} onClick={() => void verifyAllAccounts()} sx={{ width: 40, height: 40 }}>
         {isVerifying ? <CircularProgress size={20} aria-hidden /> : <RefreshIcon />}
       </IconButton>
