@@ -5,6 +5,7 @@ import { it } from './tools/journey';
 import type { Qor } from './tools/qor';
 import { goTo } from './tools/steps/go-to';
 import { loginPageOf, loginProfiles } from './tools/steps/login-page';
+import { storeLogins } from './tools/store-logins';
 
 const NETEASE = 'NetEase Cloud Music';
 const LISTENER = '海边的听众';
@@ -69,6 +70,19 @@ it('renews a login to Bilibili from the window at the next start, and tells when
   control.logins.bilibili = 'expired';
   page = await qor.open();
   await qor.toasts.waitFor('Bilibili login has expired, please log in again');
+});
+
+it('offers to log in again when a login ends while QOR runs', async ({ qor }) => {
+  await storeLogins(qor);
+  const page = await qor.open();
+  await openAccounts(page);
+  qor.standIn.control.logins.youtube = 'expired';
+  await card(page, 'YouTube').getByRole('button', { name: 'Playlists' }).click();
+  await page.getByText('Not logged in, please log in again').waitFor();
+  await qor.toasts.waitFor('YouTube login has expired, please log in again');
+  await page.keyboard.press('Escape');
+  await card(page, 'YouTube').getByRole('button', { name: 'Log in' }).click();
+  await page.getByRole('heading', { name: 'YouTube' }).waitFor();
 });
 
 it('offers the other ways when NetEase refuses a QR code', async ({ qor }) => {

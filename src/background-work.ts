@@ -1,4 +1,4 @@
-import { accountStatusCheckProvider } from './providers/account/account-checks';
+import { accountStatusCheckProvider, refusedLoginCheckProvider } from './providers/account/account-checks';
 import { playbackSettingsProvider } from './providers/audio/playback-settings';
 import { startupDownloadSyncProvider } from './providers/download/startup-download-sync';
 import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
@@ -12,6 +12,7 @@ import { keepWindowGround } from './ui/theme/window-ground';
 const work: readonly Provider<unknown>[] = [
   playbackSettingsProvider,
   accountStatusCheckProvider,
+  refusedLoginCheckProvider,
   radioControllerProvider,
   autoRefreshServiceProvider,
   startupDownloadSyncProvider,

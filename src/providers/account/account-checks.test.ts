@@ -1,13 +1,15 @@
-import { expect, it, vi } from 'vitest';
+import { describe, expect, it, vi } from 'vitest';
 import type { StandInControl } from '../../../stand-in/control';
 import { YOUTUBE_COOKIES } from '../../../testing/log-in-everywhere';
 import { openTestAccounts } from '../../../testing/test-accounts';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
 import { accountRepositoryProvider } from '../../data/repositories/account-repository';
-import { accountServicesProvider } from '../../services/account/account-services';
+import { accountServicesProvider, bilibiliAccountServiceProvider } from '../../services/account/account-services';
 import { verifyAllAccountStatuses } from '../../services/account/verify-accounts';
+import { importServiceFactoryProvider } from '../../services/import/links/import-service';
 import type { Container } from '../../state/container';
-import { accountStatusCheckProvider } from './account-checks';
+import { playlistCatalogProvider } from '../library/remote-playlists';
+import { accountStatusCheckProvider, refusedLoginCheckProvider } from './account-checks';
 import { isLoggedInProvider } from './accounts';
 
 const PLATFORMS = ['bilibili', 'youtube', 'netease'];
@@ -91,4 +93,50 @@ it('tells once that a membership has ended', async () => {
   await verify(container);
   await verify(container);
   expect(toasts).toEqual([{ type: 'info', message: 'YouTube VIP has expired' }]);
+});
+
+describe('a login that is refused while QOR runs', () => {
+  async function open() {
+    const accounts = await openTestAccounts();
+    await accounts.logInEverywhere();
+    accounts.container.read(refusedLoginCheckProvider);
+    return accounts;
+  }
+
+  const edit = (container: Container, platform: string) =>
+    container.read(playlistCatalogProvider(platform)).create('More', 'PRIVATE');
+  const importList = (container: Container, _platform: string, url: string) =>
+    container.read(importServiceFactoryProvider)().importFromUrl(url, { useAuth: true });
+  const readMedalWall = (container: Container) => container.read(bilibiliAccountServiceProvider).fetchMedalWall();
+
+  it.each([
+    ...PLATFORMS.map((platform) => ['an edit', platform, edit] as const),
+    ...PLATFORMS.map((platform) => ['the import of a private playlist', platform, importList] as const),
+    ['the medal wall', 'bilibili', readMedalWall] as const,
+  ])('is checked, and ended, after %s at %s', async (_, platform, request) => {
+    const { container, standIn, toasts } = await open();
+    const { url } = await edit(container, platform);
+    standIn.control.logins = { bilibili: 'expired', netease: 'expired', youtube: 'expired' };
+    await expect(request(container, platform, url)).rejects.toThrow();
+    await expect.poll(() => loginFlags(container)).toEqual(PLATFORMS.map((id) => id !== platform));
+    await expect.poll(() => toasts).toMatchObject([{ type: 'warning', message: expect.stringMatching(/has expired/) }]);
+  });
+
+  it('is checked once for many refusals, and stays when the service does not confirm them', async () => {
+    const { container, standIn, clock, netease, toasts } = await open();
+    const checks = vi.spyOn(netease, 'checkAccountStatus');
+    standIn.control.fail = { '/eapi/*': { body: { code: 301 } } };
+    const { list } = container.read(playlistCatalogProvider('netease'));
+    const press = () => Promise.allSettled([list(), list()]);
+    for (const trouble of [{}, { '/api/*': 503 }]) {
+      Object.assign(standIn.control.fail, trouble);
+      checks.mockClear();
+      await press();
+      await vi.waitUntil(() => checks.mock.settledResults[0]?.type === 'fulfilled');
+      await press();
+      expect(checks).toHaveBeenCalledOnce();
+      await clock.advance(60_000);
+    }
+    expect([loginFlags(container), toasts]).toEqual([[true, true, true], []]);
+  });
 });

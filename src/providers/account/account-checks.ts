@@ -1,10 +1,14 @@
 import { Logger } from '../../core/logging/logger';
 import { toastServiceProvider } from '../../core/toasts/toast-service';
+import { platformProvider } from '../../platform-provider';
 import { accountServicesProvider, bilibiliAccountServiceProvider } from '../../services/account/account-services';
 import { verifyAllAccountStatuses } from '../../services/account/verify-accounts';
-import { futureProvider } from '../../state/provider';
+import { futureProvider, provider } from '../../state/provider';
 
 const log = new Logger('AccountRefresh');
+
+/** One press may send dozens of requests, all of which are refused. */
+const REFUSALS_SHARE_A_CHECK_MS = 60_000;
 
 /** Once at the start: exchanges Bilibili's cookies if they have aged. */
 const accountCookieRefreshProvider = futureProvider('accountCookieRefresh', async (ref) => {
@@ -24,4 +28,22 @@ export const accountStatusCheckProvider = futureProvider('accountStatusCheck', a
   const services = ref.read(accountServicesProvider);
   await ref.read(accountCookieRefreshProvider.future);
   await verifyAllAccountStatuses(services, toasts);
+});
+
+/** While QOR runs: checks a login with which the service refuses requests, so that one that is over doesn't stay. */
+export const refusedLoginCheckProvider = provider('refusedLoginCheck', (ref) => {
+  const toasts = ref.watch(toastServiceProvider);
+  const { clock } = ref.watch(platformProvider);
+  for (const service of ref.watch(accountServicesProvider)) {
+    let isDue = true;
+    const check = () => {
+      if (!isDue) return;
+      isDue = false;
+      clock.after(REFUSALS_SHARE_A_CHECK_MS, () => {
+        isDue = true;
+      });
+      void verifyAllAccountStatuses([service], toasts);
+    };
+    ref.onDispose(service.refusals.listen(check));
+  }
 });

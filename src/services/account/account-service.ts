@@ -4,6 +4,7 @@ import type { Account } from '../../data/models/account';
 import type { AccountUpdate } from '../../data/repositories/account-repository';
 import type { RequestHeaders } from '../../data/sources/capabilities';
 import { isSecureStorageFailure } from '../../platform/secrets';
+import { EventStream, type Stream } from '../../state/stream';
 import { UnexpectedAnswerError } from './read-json';
 import type { StoredLogin } from './stored-login';
 
@@ -20,6 +21,7 @@ export type AccountAnswer =
 export abstract class AccountService<Credentials = unknown> {
   protected readonly login: StoredLogin<Credentials>;
   protected readonly log: Logger;
+  readonly #refusals = new EventStream<void>();
 
   constructor(login: StoredLogin<Credentials>, log: Logger) {
     this.login = login;
@@ -33,6 +35,16 @@ export abstract class AccountService<Credentials = unknown> {
   /** Changes with the credentials, so that what was learned of older ones can be told apart. */
   get revision(): number {
     return this.login.revision;
+  }
+
+  /** Tells of each request that the service has refused as it does to visitors. The login may have ended. */
+  get refusals(): Stream<void> {
+    return this.#refusals;
+  }
+
+  /** For whoever sends requests with the login. */
+  noteRefusal(): void {
+    this.#refusals.emit();
   }
 
   /** As the account's record has it; neither the credentials nor the service are asked. */

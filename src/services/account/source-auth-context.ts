@@ -15,13 +15,21 @@ export class SourceAuthContext {
   readonly #settings: SettingsRepository;
   readonly #loadAccountHeaders: LoadAccountHeaders;
   readonly #clock: Clock;
+  /** For what a service has refused as it does to visitors, though the login went with the request. */
+  readonly noteRefusal: (sourceType: SourceId) => void;
   /** The services whose login was not there in time. */
   readonly #late = new Set<SourceId>();
 
-  constructor(settings: SettingsRepository, loadAccountHeaders: LoadAccountHeaders, clock: Clock) {
+  constructor(
+    settings: SettingsRepository,
+    loadAccountHeaders: LoadAccountHeaders,
+    clock: Clock,
+    noteRefusal = (_sourceType: SourceId) => {},
+  ) {
     this.#settings = settings;
     this.#loadAccountHeaders = loadAccountHeaders;
     this.#clock = clock;
+    this.noteRefusal = noteRefusal;
   }
 
   /**
@@ -70,12 +78,15 @@ export class SourceAuthContext {
 }
 
 export const sourceAuthContextProvider = provider('sourceAuthContext', (ref) => {
-  const loadAccountHeaders = async (sourceType: SourceId) => {
+  const accountOf = async (sourceType: SourceId) => {
     // The first screen needs the player, but no login.
     const { accountServicesProvider } = await import('./account-services');
-    const service = ref.read(accountServicesProvider).find(({ platform }) => platform === sourceType);
-    return service?.getAuthHeaders() ?? null;
+    return ref.read(accountServicesProvider).find(({ platform }) => platform === sourceType);
   };
-  const { clock } = ref.watch(platformProvider);
-  return new SourceAuthContext(ref.watch(settingsRepositoryProvider), loadAccountHeaders, clock);
+  return new SourceAuthContext(
+    ref.watch(settingsRepositoryProvider),
+    async (sourceType) => (await accountOf(sourceType))?.getAuthHeaders() ?? null,
+    ref.watch(platformProvider).clock,
+    async (sourceType) => (await accountOf(sourceType))?.noteRefusal(),
+  );
 });

@@ -1,4 +1,5 @@
 import * as v from 'valibot';
+import { isSourceFailure } from '../../../core/errors/source-failure';
 import type { HttpClient } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SourceIds } from '../../../data/models/source-ids';
@@ -116,7 +117,12 @@ export class BilibiliAccountService extends AccountService<BilibiliCredentials> 
     const credentials = await this.login.loadIfReadable();
     if (!credentials) throw new Error('Not logged in');
     if (!credentials.dedeUserId) throw new Error('User mid not available');
-    return this.#liveClient.getMedalWallRooms(toCookieString(credentials), credentials.dedeUserId);
+    try {
+      return await this.#liveClient.getMedalWallRooms(toCookieString(credentials), credentials.dedeUserId);
+    } catch (error) {
+      if (isSourceFailure(error) && error.kind === 'loginRequired') this.noteRefusal();
+      throw error;
+    }
   }
 
   protected async askAbout(credentials: BilibiliCredentials): Promise<AccountAnswer> {

@@ -9,6 +9,8 @@ const log = new Logger('BilibiliAuthInterceptor');
 
 const authErrorSchema = v.pipe(v.string(), v.parseJson(), v.object({ code: v.picklist(LOGIN_REFUSALS) }));
 
+const isRefused = (answer: HttpTextResponse | null) => v.is(authErrorSchema, answer?.body);
+
 /** Sends requests with the account's cookies. One whose login is refused goes out once more, after a refresh. */
 export function bilibiliAuthInterceptor(account: BilibiliAccountService): HttpInterceptor {
   async function withCookies(request: HttpClientRequest): Promise<HttpClientRequest> {
@@ -32,8 +34,12 @@ export function bilibiliAuthInterceptor(account: BilibiliAccountService): HttpIn
   }
 
   return async (request, send) => {
-    const retryIfRefused = (answer: HttpTextResponse | null) =>
-      v.is(authErrorSchema, answer?.body) ? refreshAndRetry(request, send) : null;
+    const retryIfRefused = async (answer: HttpTextResponse | null) => {
+      if (!isRefused(answer)) return null;
+      const secondAnswer = await refreshAndRetry(request, send);
+      if (!secondAnswer || isRefused(secondAnswer)) account.noteRefusal();
+      return secondAnswer;
+    };
     return send(await withCookies(request)).then(
       async (answer) => (await retryIfRefused(answer)) ?? answer,
       async (error: unknown) =>

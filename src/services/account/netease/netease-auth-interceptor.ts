@@ -1,6 +1,7 @@
 import * as v from 'valibot';
 import { type HttpInterceptor, withHeaders } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
+import { refusalOf } from '../../../data/sources/netease/netease-api';
 import type { NeteaseAccountService } from './netease-account-service';
 
 const log = new Logger('NeteaseAuthInterceptor');
@@ -17,6 +18,7 @@ export function neteaseAuthInterceptor(account: NeteaseAccountService): HttpInte
     const { success, output } = v.safeParse(codeSchema, answer.body);
     if (success && !EXPECTED_CODES.includes(output.code)) {
       log.warning(`Netease response returned non-success code: ${output.code}`);
+      if (refusalOf(output.code).kind === 'loginRequired') account.noteRefusal();
     }
     return answer;
   };

@@ -45,10 +45,12 @@ const LISTED_IN_PART = 'LISTED_IN_PART';
 
 /** Reads and edits the playlists of the account. Unlike the source's requests, none of these is repeated. */
 export class YouTubePlaylistService {
+  readonly #account: YouTubeAccountService;
   readonly #client: HttpClient;
   readonly #webClient: YoutubeWebClient;
 
   constructor(http: Http, account: YouTubeAccountService, webClient: YoutubeWebClient) {
+    this.#account = account;
     this.#webClient = webClient;
     this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.youtube);
     this.#client.interceptors.push(youtubeAuthInterceptor(account));
@@ -165,18 +167,19 @@ export class YouTubePlaylistService {
     const response = await this.#client
       .postJson(`${YOUTUBE_ORIGIN}/youtubei/v1/${endpoint}`, request, options)
       .catch((error: unknown) => {
-        throw error instanceof HttpClientError && error.status === 401 ? notLoggedIn() : error;
+        throw error instanceof HttpClientError && error.status === 401 ? this.#refusedLogin() : error;
       });
     const { error, ...answer } = readJson(v.looseObject({}), response);
-    if (isLoggedOut(answer)) throw notLoggedIn();
+    if (isLoggedOut(answer)) throw this.#refusedLogin();
     if (!error) return answer;
     const code = numberAt(error, 'code')?.toString() ?? textAt(error, 'code') ?? 'UNKNOWN';
     throw new YouTubePlaylistException(code, textAt(error, 'message') ?? 'Unknown error');
   }
-}
 
-function notLoggedIn(): YouTubePlaylistException {
-  return new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
+  #refusedLogin(): YouTubePlaylistException {
+    this.#account.noteRefusal();
+    return new YouTubePlaylistException('UNAUTHENTICATED', t.remote.error.notLoggedIn);
+  }
 }
 
 function brokenOff(code = 'INCOMPLETE'): YouTubePlaylistException {

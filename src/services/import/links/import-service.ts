@@ -5,10 +5,12 @@ import type { Track } from '../../../data/models/track';
 import { AccountRepository } from '../../../data/repositories/account-repository';
 import type {
   DynamicPlaylistSource,
+  PlaylistParseResult,
   PlaylistParsingSource,
   RequestHeaders,
   SourceId,
 } from '../../../data/sources/capabilities';
+import { SourceApiException } from '../../../data/sources/source-api-exception';
 import { type SourceManager, sourceManagerProvider } from '../../../data/sources/source-manager';
 import { t } from '../../../i18n/texts';
 import type { Clock } from '../../../platform/clock';
@@ -120,7 +122,7 @@ export class ImportService {
   async #read(source: PlaylistParsingSource, { link, useAuth }: ImportRequest): Promise<RemotePlaylist> {
     const { sourceType } = source;
     const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
-    const parsed = await wordedForPlaylist(source.parsePlaylist(link, authHeaders, () => !this.#isOver()));
+    const parsed = await wordedForPlaylist(this.#parse(source, link, authHeaders));
     const { tracks, missingCount } = await this.#expand(sourceType, parsed.tracks, authHeaders);
     // A list without any entry proves nothing: a lapsed login or a private playlist looks the same.
     const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
@@ -134,6 +136,20 @@ export class ImportService {
       // A visitor isn't shown all that the login was.
       isWhole: isWhole && missingCount === 0 && (!useAuth || authHeaders !== null),
     };
+  }
+
+  async #parse(
+    source: PlaylistParsingSource,
+    link: string,
+    authHeaders: RequestHeaders | null,
+  ): Promise<PlaylistParseResult> {
+    try {
+      return await source.parsePlaylist(link, authHeaders, () => !this.#isOver());
+    } catch (error) {
+      const isAsToVisitor = error instanceof SourceApiException && error.mayNeedLogin;
+      if (authHeaders && isAsToVisitor) this.#auth.noteRefusal(source.sourceType);
+      throw error;
+    }
   }
 
   async #expand(
