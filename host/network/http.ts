@@ -71,6 +71,7 @@ export class HostHttp extends RpcTarget implements Http {
         method: request.method ?? 'GET',
         headers: { 'accept-encoding': 'gzip, deflate, br', ...request.headers },
         body: request.body,
+        onlyReads: request.onlyReads,
         connectTimeoutMs: request.connectTimeoutMs ?? CONNECT_TIMEOUT_MS,
         receiveTimeoutMs: request.receiveTimeoutMs ?? RECEIVE_TIMEOUT_MS,
         maximumRedirects: request.maximumRedirects ?? MAXIMUM_REDIRECTS,

@@ -291,3 +291,19 @@ describe('the playlists of YouTube', () => {
     expect(sentTo(EDIT)).toHaveLength(1);
   });
 });
+
+it('reads over kept connections, which may break, and edits over new ones', async () => {
+  const { favorites, neteaseLists, youtubeLists, standIn } = await open();
+  const start = standIn.requests.length;
+  await favorites.updateVideoFavorites({ videoAid: 1, addFolderIds: [1_700_303] });
+  await neteaseLists.getPlaylists();
+  await neteaseLists.addTracksToPlaylist(await neteaseLists.createPlaylist('Dawn', true), ['1']);
+  await youtubeLists.getPlaylists();
+  await youtubeLists.addToPlaylist(await youtubeLists.createPlaylist('Dawn', 'PRIVATE'), 'aB3dE5fG7hI');
+
+  const posts = standIn.requests.slice(start).filter(({ method }) => method === 'POST');
+  const pathsOver = (connection: string) =>
+    posts.filter(({ headers }) => headers.connection === connection).map(({ path }) => path);
+  expect(pathsOver('keep-alive')).toEqual(['/eapi/user/playlist', '/youtubei/v1/browse']);
+  expect(pathsOver('close')).toHaveLength(5);
+});

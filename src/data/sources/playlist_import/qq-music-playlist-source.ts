@@ -104,7 +104,8 @@ export class QQMusicPlaylistSource extends SharedPlaylistReader {
       onlysonglist: false,
     };
     const request = { module: 'music.srfDissInfo.DissInfo', method: 'CgiGetDiss', param };
-    const { body } = await this.ask(this.client.postJson(NEWER_ADDRESS, { comm: { ct: 24, cv: 0 }, req_0: request }));
+    const call = { comm: { ct: 24, cv: 0 }, req_0: request };
+    const { body } = await this.ask(this.client.postJson(NEWER_ADDRESS, call, { onlyReads: true }));
     const schema = v.pipe(jsonSchema, newerAnswerSchema);
     return this.check(schema, body, t.importSource.playlistEmptyOrInaccessible).req_0.data;
   }

@@ -103,7 +103,7 @@ export class NeteaseAccountService extends AccountService<NeteaseCredentials> im
   }
 
   protected async askAbout(credentials: NeteaseCredentials): Promise<AccountAnswer> {
-    const options = { headers: headersOf(credentials) };
+    const options = { headers: headersOf(credentials), onlyReads: true };
     const response = await this.#client
       .get(`${NETEASE_ORIGIN}/api/nuser/account/get`, options)
       .catch(() => this.#client.postForm(`${NETEASE_ORIGIN}/api/w/nuser/account/get`, {}, options));

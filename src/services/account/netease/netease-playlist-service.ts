@@ -62,7 +62,7 @@ export class NeteasePlaylistService {
   async getPlaylists(): Promise<NeteasePlaylistInfo[]> {
     const uid = (await this.#account.getCurrentAccount())?.userId;
     if (!uid) throw notLoggedIn();
-    const answer = await this.#post('user/playlist', { uid, limit: MOST_PLAYLISTS, offset: 0 });
+    const answer = await this.#post('user/playlist', { uid, limit: MOST_PLAYLISTS, offset: 0 }, { onlyReads: true });
     return read(playlistsSchema, ensureSuccess(answer, 'LOAD_FAILED'))
       .playlist.filter(({ id }) => id !== '')
       .map(({ creator, coverImgUrl, ...entry }) => ({
@@ -78,7 +78,7 @@ export class NeteasePlaylistService {
 
   /** Those of the songs that the playlist holds. */
   async getTrackIdsInPlaylist(playlistId: string, songIds: ReadonlySet<string>): Promise<Set<string>> {
-    const answer = await this.#post('v6/playlist/detail', { id: playlistId });
+    const answer = await this.#post('v6/playlist/detail', { id: playlistId }, { onlyReads: true });
     const { trackIds } = read(detailSchema, ensureSuccess(answer, 'DETAIL_FAILED')).playlist;
     return new Set(trackIds.map(({ id }) => id).filter((id) => songIds.has(id)));
   }
@@ -117,11 +117,11 @@ export class NeteasePlaylistService {
     return this.#post('playlist/manipulate/tracks', parameters);
   }
 
-  async #post(path: string, parameters: HttpFields): Promise<Answer> {
+  async #post(path: string, parameters: HttpFields, { onlyReads = false } = {}): Promise<Answer> {
     if ((await this.#account.getAuthCookieString()) === null) throw notLoggedIn();
     const headers = { 'X-Real-IP': NETEASE_CLIENT_ADDRESS };
     const fields = NeteaseCrypto.eapi(`/api/${path}`, parameters);
-    const { body } = await this.#client.postForm(`${NETEASE_EAPI_ORIGIN}/eapi/${path}`, fields, { headers });
+    const { body } = await this.#client.postForm(`${NETEASE_EAPI_ORIGIN}/eapi/${path}`, fields, { headers, onlyReads });
     return read(answerSchema, body);
   }
 }

@@ -169,7 +169,8 @@ export class QQMusicSource {
   async #call(method: string, module: string, param: object, { comm, headers } = DESKTOP) {
     const request = JSON.stringify({ comm, req: { method, module, param } });
     const contentType = 'application/json;charset=utf-8';
-    const { body } = await this.#client.post(ENDPOINT, request, contentType, { headers }).catch(fail);
+    const options = { headers, onlyReads: true };
+    const { body } = await this.#client.post(ENDPOINT, request, contentType, options).catch(fail);
     return v.parse(envelope, JSON.parse(body)).req;
   }
 }
