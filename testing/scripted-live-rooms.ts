@@ -25,7 +25,7 @@ export class ScriptedLiveRooms implements LiveClient {
     this.#clock = clock;
   }
 
-  async getRoomInfo(roomNumber: string): Promise<BilibiliLiveRoomDetails> {
+  async getRoomInfo(roomNumber: string, { withAnnouncement = false } = {}): Promise<BilibiliLiveRoomDetails> {
     this.asked.push(roomNumber);
     await this.#answer();
     const room = this.rooms[roomNumber];
@@ -42,7 +42,7 @@ export class ScriptedLiveRooms implements LiveClient {
       isLive: true,
       description: '',
       tags: '',
-      announcement: '',
+      announcement: withAnnouncement ? `News of room ${roomNumber}` : '',
       areaName: 'Radio',
       parentAreaName: 'Music',
       ...room,

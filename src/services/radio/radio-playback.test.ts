@@ -305,6 +305,7 @@ it.each([
 ])('waits for a broadcast that has ended, in any language, unless paused', async ({ isPaused, streams }) => {
   const { radio, service, refresh, one, state, heard, clock, until, finish } = await openRadio([cut]);
   await finish(radio.play(one));
+  expect(state().announcement).toBe('News of room 1');
   service.rooms[1] = { isLive: false };
   await until(() => !state().isPlaying);
   await finish(refresh.refreshAll());
@@ -317,6 +318,7 @@ it.each([
   await finish(refresh.refreshAll());
   await clock.advance(1000);
   expect(heard()).toEqual(streams);
+  expect(state().announcement).toBe('News of room 1');
 });
 
 it('waits for the broadcaster of a room that is not saved, also while the window is hidden', async () => {

@@ -39,7 +39,7 @@ it.each([
 });
 
 it('tells about a room by its short number, whether it is live, replays or is off', async () => {
-  expect(await client.getRoomInfo('66')).toEqual({
+  expect(await client.getRoomInfo('66', { withAnnouncement: true })).toEqual({
     title: '深夜钢琴电台 Late Night Piano Radio',
     cover: 'https://i0.hdslb.com/bfs/live/21700001.jpg',
     anchorName: '海边收音机',
@@ -60,7 +60,9 @@ it('tells about a room by its short number, whether it is live, replays or is of
   standIn.control.live[21_700_001] = 0;
   expect(await client.getRoomInfo('66')).toMatchObject({ liveStatus: 'offline', isLive: false, liveStartTime: null });
   standIn.control.fail['/room_ex/v1/RoomNews/get'] = 500;
-  expect(await client.getRoomInfo('66')).toMatchObject({ announcement: '' });
+  expect(await client.getRoomInfo('66', { withAnnouncement: true })).toMatchObject({ announcement: '' });
+  // Each room in the list of stations is asked about every few minutes.
+  expect(standIn.requests.filter(({ path }) => path.endsWith('/RoomNews/get'))).toHaveLength(2);
 });
 
 it('knows that a room is live also when its host is kept from visitors', async () => {
