@@ -8,7 +8,7 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { imageAddress, user } from './bilibili-fields';
-import { fetchCid } from './bilibili-videos';
+import { cidOf, fetchParts } from './bilibili-parts';
 import { banWaits, type RefusalLadder } from './refusal-ladder';
 
 /** The most that the service gives at once. */
@@ -78,7 +78,9 @@ export async function fetchFavorites(
     if (entry.type !== VIDEO || GONE.includes(entry.attr)) continue;
     if (!isWanted()) break;
     try {
-      tracks.push(await toTrack(entry, () => ask((api) => fetchCid(api, { id: entry.bvid, authHeaders }))));
+      tracks.push(
+        await toTrack(entry, () => ask(async (api) => cidOf(await fetchParts(api, entry.bvid, authHeaders)))),
+      );
     } catch (error) {
       if (!isSongGone(error)) throw error;
     }

@@ -10,8 +10,8 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { BROWSER_TRAITS } from './bilibili-config';
+import { cidOf, type LatestParts } from './bilibili-parts';
 import { FORBIDDEN, UNAVAILABLE } from './bilibili-request';
-import { fetchCid, fetchParts } from './bilibili-videos';
 import { type AskOnPath, type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
 
 const DEFAULT_LIFETIME_MS = 7_200_000;
@@ -58,11 +58,13 @@ interface BilibiliStream extends Omit<AudioStreamResult, 'url' | 'expiryMs'> {
 export class BilibiliStreams {
   readonly #api: BilibiliApi;
   readonly #ladder: RefusalLadder;
+  readonly #parts: LatestParts;
   readonly #clock: Clock;
 
-  constructor(api: BilibiliApi, ladder: RefusalLadder, clock: Clock) {
+  constructor(api: BilibiliApi, ladder: RefusalLadder, parts: LatestParts, clock: Clock) {
     this.#api = api;
     this.#ladder = ladder;
+    this.#parts = parts;
     this.#clock = clock;
   }
 
@@ -80,7 +82,8 @@ export class BilibiliStreams {
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
     const { authHeaders, isWanted, isOneOfMany } = request;
     const access = { authHeaders, isWanted, isOneOfMany, waitsMs: banWaits() };
-    const askForCid: AskOnPath<number> = (api, login) => fetchCid(api, { ...request, authHeaders: login });
+    const askForCid: AskOnPath<number> = async (api, login) =>
+      cidOf(await this.#parts.fetch(api, request.id, login), request.pageNum);
     const cid = request.cid ?? (await this.#ladder.ask([askForCid], access));
     for (const type of request.config.streamPriority) {
       const stream = await this.#fetch(type, cid, request, access);
@@ -126,7 +129,7 @@ export class BilibiliStreams {
         const [answer, parts] = await Promise.all([
           ask(muxedSchema, MP4),
           // They only help to tell a preview, so their failure is none of the stream's.
-          fetchParts(this.#api, request.id, request.authHeaders).catch(() => []),
+          this.#parts.fetch(this.#api, request.id, request.authHeaders).catch(() => []),
         ]);
         const [file] = answer.durl;
         if (!file) return null;
