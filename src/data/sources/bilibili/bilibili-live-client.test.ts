@@ -1,6 +1,7 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { defaultControl } from '../../../../stand-in/control';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
+import { ManualClock } from '../../../../testing/manual-clock';
 import { openTestPlatform, type TestPlatform } from '../../../../testing/test-platform';
 import { parseLiveUrl } from './bilibili-links';
 import { BilibiliLiveClient } from './bilibili-live-client';
@@ -8,11 +9,12 @@ import { BilibiliLiveClient } from './bilibili-live-client';
 let standIn: StandIn;
 let test: TestPlatform;
 let client: BilibiliLiveClient;
+const delay = vi.spyOn(ManualClock.prototype, 'delay').mockResolvedValue();
 
 beforeAll(async () => {
   standIn = await startStandIn();
   test = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
-  client = new BilibiliLiveClient(test.platform.http);
+  client = new BilibiliLiveClient(test.platform.http, new ManualClock());
 });
 
 afterEach(() => {
@@ -141,7 +143,7 @@ it('counts listeners, if it can', async () => {
   expect(await client.getHighEnergyUserCount('1')).toBeNull();
 });
 
-it('lists the rooms of the medal wall, in its order, and leaves out none because of too many requests', async () => {
+it('lists the rooms of the medal wall in its order, if need be one by one, but leaves out none', async () => {
   const rooms = await client.getMedalWallRooms('SESSDATA=session', '61001');
   expect(rooms.map(({ roomid, liveStatus }) => [roomid, liveStatus])).toEqual([
     ['21700001', 1],
@@ -156,12 +158,24 @@ it('lists the rooms of the medal wall, in its order, and leaves out none because
   });
   await expect(client.getMedalWallRooms('', '61001')).rejects.toThrow('MedalWall API error: 账号未登录');
 
-  for (const refusal of [404, 412]) {
-    standIn.control.fail['/room/v1/Room/get_status_info_by_uids'] = refusal;
-    expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toEqual(rooms);
-  }
+  standIn.control.fail['/room/v1/Room/get_status_info_by_uids'] = 404;
+  expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toEqual(rooms);
   standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = { code: -799, times: 1 };
   await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ kind: 'rateLimited' });
+});
+
+it('asks for the rooms of the medal wall again after a ban, and never one by one', async () => {
+  standIn.control.fail['/room/v1/Room/getRoomInfoOld'] = 412;
+  for (const ban of [{ status: 412 }, { code: -412 }]) {
+    standIn.control.fail['/room/v1/Room/get_status_info_by_uids'] = { ...ban, times: 2 };
+    expect(await client.getMedalWallRooms('SESSDATA=session', '61001')).toHaveLength(4);
+  }
+  const start = standIn.requests.length;
+  delay.mockClear();
+  standIn.control.fail['/room/v1/Room/get_status_info_by_uids'] = 412;
+  await expect(client.getMedalWallRooms('SESSDATA=session', '61001')).rejects.toMatchObject({ numericCode: -412 });
+  expect(delay.mock.calls).toEqual([[1500], [3000]]);
+  expect(standIn.requests.slice(start).map(({ path }) => path)).not.toContain('/room/v1/Room/getRoomInfoOld');
 });
 
 it('asks for the rooms of a long medal wall fifty at a time', async () => {

@@ -2,6 +2,7 @@ import * as v from 'valibot';
 import { decodeEntities } from '../../../core/formatting/plain-text';
 import type { HttpClient, HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
+import type { Clock } from '../../../platform/clock';
 import type { Http } from '../../../platform/http';
 import type { LiveStatus } from '../../models/live-room';
 import { count, text } from '../answer-fields';
@@ -15,13 +16,16 @@ import { type BilibiliLiveUrlParseResult, parseLiveUrl } from './bilibili-links'
 import { playInfoSchema, playUrlSchema } from './bilibili-live-streams';
 import {
   askBilibili,
+  BANNED,
   type BilibiliAnswer,
+  isAnswer,
   isRateLimited,
   readData,
   UNAVAILABLE,
   UNNUMBERED_FAILURE,
 } from './bilibili-request';
 import { steadiestFirst } from './bilibili-streams';
+import { banWaits } from './refusal-ladder';
 
 const log = new Logger('BilibiliLiveClient');
 /** More are refused. */
@@ -105,11 +109,13 @@ const medalWallSchema = v.object({
 /** Rooms that broadcast live on Bilibili. Whoever makes a client disposes of it. */
 export class BilibiliLiveClient {
   readonly #client: HttpClient;
+  readonly #clock: Clock;
   readonly #running = new AbortController();
   /** By the room number as written: the short numbers of well-known rooms stand for others. */
   readonly #identities = new Map<string, v.InferOutput<typeof identitySchema>>();
 
-  constructor(http: Http) {
+  constructor(http: Http, clock: Clock) {
+    this.#clock = clock;
     const extraHeaders = { Origin: BILIBILI_LIVE_SITE, Referer: `${BILIBILI_LIVE_SITE}/` };
     this.#client = SourceHttpPolicy.createApiClient(http, 'bilibili', { extraHeaders });
   }
@@ -181,6 +187,7 @@ export class BilibiliLiveClient {
 
   /** Without those that can't be found. Fails when the service asks for fewer requests. */
   async getMedalWallRooms(cookie: string, userId: string): Promise<BilibiliMedalWallRoom[]> {
+    const waitsMs = banWaits();
     const answer = await this.#ask('/xlive/web-ucenter/user/MedalWall', { target_id: userId }, { cookie });
     if (answer.code !== 0) {
       throw new BilibiliApiException(answer.code, `MedalWall API error: ${answer.message || answer.msg}`);
@@ -189,7 +196,7 @@ export class BilibiliLiveClient {
     const roomIds = new Map<number, number>();
     for (let start = 0; start < medals.length; start += HOSTS_AT_ONCE) {
       const hostIds = medals.slice(start, start + HOSTS_AT_ONCE).map(({ medal_info }) => medal_info.target_id);
-      for (const { uid, room_id } of await this.#findRoomsOf(hostIds)) roomIds.set(uid, room_id);
+      for (const { uid, room_id } of await this.#findRoomsOf(hostIds, waitsMs)) roomIds.set(uid, room_id);
     }
     return medals.flatMap(({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
       const roomid = roomIds.get(target_id);
@@ -253,12 +260,19 @@ export class BilibiliLiveClient {
     }
   }
 
-  async #findRoomsOf(hostIds: readonly number[]): Promise<v.InferOutput<typeof roomsOfHostsSchema>> {
+  /** After a ban all at once again, for who asks for each is soon banned in earnest. */
+  async #findRoomsOf(hostIds: readonly number[], waitsMs: number[]): Promise<v.InferOutput<typeof roomsOfHostsSchema>> {
     try {
       const query = hostIds.map((id) => `${encodeURIComponent('uids[]')}=${id}`).join('&');
       return await this.#get(roomsOfHostsSchema, `/room/v1/Room/get_status_info_by_uids?${query}`, {});
     } catch (error) {
       if (!isAnswer(error)) throw error;
+      if (error.numericCode === BANNED) {
+        const waitMs = waitsMs.shift();
+        if (waitMs === undefined) throw error;
+        await this.#clock.delay(waitMs);
+        return this.#findRoomsOf(hostIds, waitsMs);
+      }
       log.warning(`Asking for ${hostIds.length} rooms one by one: ${error}`);
       const rooms = [];
       // In turn, so that a ban ends it at the first.
@@ -286,11 +300,6 @@ export class BilibiliLiveClient {
   #ask(path: string, query: HttpFields, headers?: RequestHeaders) {
     return askBilibili(this.#client, BILIBILI_LIVE_API + path, { query, headers, signal: this.#running.signal });
   }
-}
-
-/** Not a loss of the network. */
-function isAnswer(error: unknown): boolean {
-  return error instanceof BilibiliApiException && error.kind !== 'network' && error.kind !== 'timeout';
 }
 
 function readStreamUrls(schema: v.GenericSchema<unknown, string[]>, answer: BilibiliAnswer): string[] {

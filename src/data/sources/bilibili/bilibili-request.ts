@@ -86,6 +86,11 @@ export function isRateLimited(error: unknown): error is BilibiliApiException {
   return error instanceof BilibiliApiException && error.kind === 'rateLimited';
 }
 
+/** Not a loss of the network. */
+export function isAnswer(error: unknown): error is BilibiliApiException {
+  return error instanceof BilibiliApiException && error.kind !== 'network' && error.kind !== 'timeout';
+}
+
 /** Risk control may also say "success" and give nothing but a ticket for a captcha. */
 function isVoucher(data: unknown): boolean {
   return typeof data === 'object' && data !== null && Object.keys(data).join() === 'v_voucher';

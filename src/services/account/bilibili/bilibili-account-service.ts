@@ -60,7 +60,7 @@ export class BilibiliAccountService extends AccountService<BilibiliCredentials> 
   constructor(http: Http, stores: LoginStores) {
     super(new StoredLogin(bilibiliCredentialsFormat, stores, log), log);
     this.#client = SourceHttpPolicy.createApiClient(http, SourceIds.bilibili);
-    this.#liveClient = new BilibiliLiveClient(http);
+    this.#liveClient = new BilibiliLiveClient(http, stores.clock);
     this.#clock = stores.clock;
     this.#refresh = new BilibiliCookieRefresh(this.#client, this.login, log);
   }
