@@ -1,21 +1,37 @@
 import type * as v from 'valibot';
 import type { HttpFields } from '../../../core/http/http-client';
+import { Logger } from '../../../core/logging/logger';
 import { SEARCH_PAGE } from './bilibili-config';
-import { type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
+import { isAnswer, isRateLimited } from './bilibili-request';
+import { type AskOnPath, type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
 
-/** The usual path gives many visitors nothing but a ticket for a captcha, and the older one often lets them in. */
+const log = new Logger('BilibiliSource');
+
+/**
+ * The usual path gives many visitors nothing but a ticket for a captcha, and the older one often lets them in. Where
+ * that one fails, the refusal stands, after which the login is asked for.
+ */
 export function searchBilibili<S extends v.GenericSchema>(
   ladder: RefusalLadder,
   schema: S,
   fields: HttpFields,
   access: Pick<BilibiliAccess, 'loadLogin' | 'isWanted'>,
 ): Promise<v.InferOutput<S>> {
-  return ladder.ask<v.InferOutput<S>>(
-    [
-      (api, authHeaders) => api.getSigned(schema, '/x/web-interface/wbi/search/type', fields, authHeaders),
-      (api, authHeaders) =>
-        api.get(schema, '/x/web-interface/search/type', fields, { ...authHeaders, Referer: SEARCH_PAGE }),
-    ],
-    { ...access, waitsMs: banWaits() },
-  );
+  let refusal: unknown;
+  const askUsual: AskOnPath<v.InferOutput<S>> = (api, authHeaders) =>
+    api.getSigned(schema, '/x/web-interface/wbi/search/type', fields, authHeaders).catch((error) => {
+      refusal = error;
+      throw error;
+    });
+  const askOlder: AskOnPath<v.InferOutput<S>> = async (api, authHeaders) => {
+    const headers = { ...authHeaders, Referer: SEARCH_PAGE };
+    try {
+      return await api.get(schema, '/x/web-interface/search/type', fields, headers);
+    } catch (error) {
+      if (!isAnswer(error) || isRateLimited(error)) throw error;
+      log.warning(`The older path of the search doesn't help: ${error}`);
+      throw refusal;
+    }
+  };
+  return ladder.ask([askUsual, askOlder], { ...access, waitsMs: banWaits() });
 }

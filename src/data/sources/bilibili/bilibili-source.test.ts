@@ -106,6 +106,15 @@ it('searches on the older path when the signed one gives a visitor only a ticket
   expect(asked()).toEqual([key, signed, key, signed, older, signed, older]);
 });
 
+it.each([403, 404, 500])('searches with the login when the older path answers with the status %i', async (status) => {
+  standIn.control.bilibiliWantsCaptcha = true;
+  standIn.control.fail['/x/web-interface/search/type'] = status;
+  const search = (account: typeof login | null) =>
+    openSource().search('Paper Lanterns', 1, 3, 'relevance', async () => account);
+  expect((await search(login)).tracks[0]).toMatchObject({ title: 'Paper Lanterns' });
+  await expect(search(null)).rejects.toMatchObject({ kind: 'rateLimited' });
+});
+
 it('searches as another visitor when both paths refuse, and stays that one if it helps', async () => {
   const visitor = openSource();
   const cookieOfSearch = async (timesRefused: number) => {
