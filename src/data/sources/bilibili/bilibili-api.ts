@@ -62,8 +62,10 @@ export class BilibiliApi {
     query: HttpFields,
     headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
+    let signedWith = '';
     const ask = async () => {
       const [key] = await Promise.all([this.#signing.key.get(), this.#visitorCookie.get()]);
+      signedWith = key;
       return this.get(schema, path, signQuery(query, key, this.#clock.now()), headers);
     };
     try {
@@ -71,7 +73,10 @@ export class BilibiliApi {
     } catch (error) {
       const isRefused =
         error instanceof BilibiliApiException && (error.numericCode === FORBIDDEN || isDistrusted(error));
-      if (!isRefused || this.#clock.elapsedMs() < this.#signing.keyIsNewUntilMs) throw error;
+      if (!isRefused) throw error;
+      // It may have been renewed for another request meanwhile.
+      if (signedWith !== (await this.#signing.key.get())) return ask();
+      if (this.#clock.elapsedMs() < this.#signing.keyIsNewUntilMs) throw error;
       // The key changes daily.
       this.#signing.key.forget();
       try {

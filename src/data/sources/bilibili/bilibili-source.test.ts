@@ -1,4 +1,4 @@
-import { afterAll, afterEach, beforeAll, expect, it } from 'vitest';
+import { afterAll, afterEach, beforeAll, expect, it, vi } from 'vitest';
 import { defaultControl } from '../../../../stand-in/control';
 import { type Song, songs } from '../../../../stand-in/music/songs';
 import { type StandIn, startStandIn } from '../../../../stand-in/server';
@@ -531,4 +531,24 @@ it('asks for a new signing key once when a signed request is refused', async () 
   const refused = visitor.getAudioStream(requestFor('Blue Hour'));
   await expect(refused).rejects.toMatchObject({ kind: 'permissionDenied', concernsTrack: false });
   expect(asked()).toHaveLength(1);
+});
+
+it('plays a song whose request was on its way when another one had the signing key renewed', async () => {
+  const visitor = openSource();
+  const pictures = {
+    img_url: 'https://i0.hdslb.com/bfs/wbi/old.png',
+    sub_url: 'https://i0.hdslb.com/bfs/wbi/older.png',
+  };
+  standIn.control.fail['/x/web-interface/nav'] = { body: { code: -101, data: { wbi_img: pictures } }, times: 1 };
+  let release = () => {};
+  const heldUntil = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  standIn.control.fail['/x/player/wbi/playurl'] = { code: -403, heldUntil, times: 1 };
+  const asked = watchRequests(/playurl$/);
+  const song = visitor.getAudioStream(requestFor('Blue Hour'));
+  await vi.waitUntil(() => asked().length === 1);
+  await visitor.getAudioStream(requestFor('Three Rooms'));
+  release();
+  expect(await song).toMatchObject({ streamType: 'audioOnly' });
 });
