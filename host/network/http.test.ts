@@ -19,6 +19,7 @@ let base: string;
 const seen: IncomingMessage[] = [];
 const used = new WeakSet<Socket>();
 const dead = new WeakSet<Socket>();
+const slow: ServerResponse[] = [];
 
 const megabyte = Buffer.alloc(1_000_000);
 let pouredBytes = 0;
@@ -72,6 +73,7 @@ const answers: Record<string, (request: IncomingMessage, response: ServerRespons
     if (!dead.has(request.socket)) response.end('fresh');
     dead.add(request.socket);
   },
+  '/slow': (_request, response) => void slow.push(response),
 };
 
 /** Answers the first request of each connection, which it then ends in two steps. */
@@ -251,6 +253,52 @@ it('takes a new connection after a long silence, in which the old one may have d
   const clock = vi.spyOn(Date, 'now').mockImplementation(() => later);
   expect((await ask()).body).toBe('fresh');
   clock.mockRestore();
+});
+
+it.each(['GET', 'POST'])(
+  'sends a %s over a new connection when a kept one died as the network changed',
+  async (method) => {
+    let isBetweenNetworks = false;
+    const outgoing = new Outgoing((url) => {
+      const target = isBetweenNetworks ? 'http://127.0.0.1:1/' : url;
+      isBetweenNetworks = false;
+      return target;
+    });
+    const http = new HostHttp(outgoing);
+    const ask = async () => (await http.text({ url: `${base}/dead-later`, method, onlyReads: true })).body;
+    await Promise.all([ask(), ask()]);
+    vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+
+    const start = seen.length;
+    const answer = ask();
+    await vi.waitUntil(() => seen.length > start);
+    isBetweenNetworks = true;
+    await vi.waitUntil(() => {
+      vi.advanceTimersByTime(1000);
+      return seen.length > start + 1;
+    });
+    expect(await answer).toBe('fresh');
+    // The other one is dead, too, and no longer tried.
+    expect(await ask()).toBe('fresh');
+    expect(seen).toHaveLength(start + 3);
+  },
+);
+
+it('waits for a slow server, which is asked twice at most', async () => {
+  const http = new HostHttp(new Outgoing());
+  await http.text({ url: `${base}/plain` });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const answer = http.text({ url: `${base}/slow` });
+  for (const asked of [1, 2]) {
+    await vi.waitUntil(() => slow.length === asked);
+    vi.advanceTimersByTime(9000);
+  }
+  slow[0]?.end('late');
+  expect((await answer).body).toBe('late');
+  await vi.waitUntil(() => slow[1]?.closed);
+  expect(slow).toHaveLength(2);
 });
 
 it('waits as long as it is told to', async () => {
