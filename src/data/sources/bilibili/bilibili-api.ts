@@ -62,7 +62,7 @@ export class BilibiliApi {
     query: HttpFields,
     headers?: RequestHeaders | null,
   ): Promise<v.InferOutput<S>> {
-    let signedWith = '';
+    let signedWith: string | null = null;
     const ask = async () => {
       const [key] = await Promise.all([this.#signing.key.get(), this.#visitorCookie.get()]);
       signedWith = key;
@@ -75,7 +75,7 @@ export class BilibiliApi {
         error instanceof BilibiliApiException && (error.numericCode === FORBIDDEN || isDistrusted(error));
       if (!isRefused) throw error;
       // It may have been renewed for another request meanwhile.
-      if (signedWith !== (await this.#signing.key.get())) return ask();
+      if (signedWith !== null && signedWith !== (await this.#signing.key.get())) return ask();
       if (this.#clock.elapsedMs() < this.#signing.keyIsNewUntilMs) throw error;
       // The key changes daily.
       this.#signing.key.forget();

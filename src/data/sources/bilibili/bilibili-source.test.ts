@@ -533,6 +533,18 @@ it('asks for a new signing key once when a signed request is refused', async () 
   expect(asked()).toHaveLength(1);
 });
 
+it('asks no more for a signing key that is refused than for one that does not help', async () => {
+  const visitor = openSource();
+  standIn.control.fail['/x/web-interface/nav'] = { code: -352 };
+  const asked = watchRequests(/nav$/);
+  for (const count of [2, 3]) {
+    await expect(visitor.getRankingTracks(visitor.defaultRankingRequest)).rejects.toMatchObject({
+      kind: 'rateLimited',
+    });
+    expect(asked()).toHaveLength(count);
+  }
+});
+
 it('plays a song whose request was on its way when another one had the signing key renewed', async () => {
   const visitor = openSource();
   const pictures = {
