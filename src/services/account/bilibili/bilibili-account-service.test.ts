@@ -17,8 +17,11 @@ async function openAgedLogin() {
 }
 
 it('follows a code from waiting to a login that names the person', async () => {
-  const { bilibili, poll } = await openTestAccounts();
+  const { bilibili, poll, standIn } = await openTestAccounts();
   expect((await poll(bilibili, 3)).map(({ status }) => status)).toEqual(['waiting', 'scanned', 'success']);
+  // Over a kept connection a question may be sent twice, and only the first would get the login.
+  const asked = standIn.requests.filter(({ path }) => path === POLL);
+  expect(asked.map(({ headers }) => headers.connection)).toEqual(['close', 'close', 'close']);
   expect(await bilibili.getCurrentAccount()).toMatchObject({ isLoggedIn: true, userId: '61001', isVip: true });
 });
 

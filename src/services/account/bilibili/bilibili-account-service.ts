@@ -138,7 +138,9 @@ export class BilibiliAccountService extends AccountService<BilibiliCredentials> 
   }
 
   async #askAboutQrCode(qrcodeKey: string, isCancelled: () => boolean): Promise<QrCodePollResult> {
-    const response = await this.#client.get(`${QR_API}/poll`, { query: { qrcode_key: qrcodeKey } });
+    // A login is given out once.
+    const options = { query: { qrcode_key: qrcodeKey }, onlyReads: false };
+    const response = await this.#client.get(`${QR_API}/poll`, options);
     const { data } = readJson(pollSchema, response);
     if (data.code === QR_EXPIRED) return { status: 'expired' };
     if (data.code !== 0) return { status: data.code === QR_SCANNED ? 'scanned' : 'waiting' };
@@ -160,7 +162,7 @@ export class BilibiliAccountService extends AccountService<BilibiliCredentials> 
     let cookies: Cookies = {};
     for (let hop = 0; hop < MAXIMUM_TICKET_HOPS; hop += 1) {
       if (!BILIBILI_LOGIN_DOMAINS.some((domain) => isOnDomain(url, domain))) break;
-      const { setCookies, headers } = await this.#client.get(url, { maximumRedirects: 0 });
+      const { setCookies, headers } = await this.#client.get(url, { maximumRedirects: 0, onlyReads: false });
       cookies = { ...cookies, ...parseSetCookieHeaders(setCookies) };
       if (isComplete(bilibiliCredentialsOf(cookies, ''))) return cookies;
       if (!headers.location) break;
