@@ -15,7 +15,7 @@ export default defineConfig({
       {
         test: {
           name: 'unit',
-          include: ['{src,host,stand-in,testing}/**/*.test.{ts,tsx}'],
+          include: ['{src,host,scripts,stand-in,testing}/**/*.test.{ts,tsx}'],
           ...PATIENCE,
           setupFiles: [...PATIENCE.setupFiles, 'testing/load-english.ts'],
           // Node.js can't load it as it is published.

@@ -43,6 +43,13 @@ export function ensurePackages() {
     );
     process.exit(1);
   }
+  // Vite takes what follows either for parameters.
+  if (/[#?]/.test(projectFolder)) {
+    console.error(
+      `QOR can't be built in ${projectFolder}, because that path has a "#" or "?" in it: rename the folder or move QOR elsewhere, then start again.`,
+    );
+    process.exit(1);
+  }
   if (arePackagesInstalled() && isStampValid()) return;
   console.log('Installing packages. The first time this takes a minute or two …');
   runNpm('ci', '--no-audit', '--no-fund', ...JUST_THE_LOCK_FILE);
