@@ -2,7 +2,7 @@
 import { buildTool, ensureBuild, ensurePackages, run } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensurePackages();
+await ensurePackages();
 await ensureSystemPackages('chromium', 'ffmpeg', 'libmpv2');
 ensureBuild();
 buildTool('e2e/tools/host.ts', 'e2e');

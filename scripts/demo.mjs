@@ -2,7 +2,7 @@
 import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensurePackages();
+await ensurePackages();
 await ensureSystemPackages('ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
 buildTool('stand-in/demo/main.ts', 'demo');

@@ -1,7 +1,7 @@
 // npm run dev: opens QOR and builds its page anew after each change. Reload the window to see it.
 import { ensureBuild, ensurePackages, projectFolder } from './setup.mjs';
 
-ensurePackages();
+await ensurePackages();
 ensureBuild();
 const { build } = await import('vite');
 // Files of the last build stay, for the window may be loading them.

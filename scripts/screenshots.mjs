@@ -2,7 +2,7 @@
 import { buildTool, ensureBuild, ensurePackages } from './setup.mjs';
 import { ensureSystemPackages } from './system-packages.mjs';
 
-ensurePackages();
+await ensurePackages();
 await ensureSystemPackages('chromium', 'ffmpeg', 'fonts-wqy-microhei');
 ensureBuild();
 buildTool('e2e/tools/host.ts', 'e2e');

@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { chmod, copyFile, mkdtemp, rm } from 'node:fs/promises';
+import { chmod, copyFile, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { text } from 'node:stream/consumers';
@@ -26,6 +27,17 @@ async function startSetup(project: string, npm: string) {
     env: { ...process.env, PATH: join(project, 'bin') + delimiter + process.env.PATH },
   });
 }
+
+it.each(['SIGINT', 'SIGTERM', 'SIGHUP'] as const)('ends npm and what that has started by %s', async (signal) => {
+  // As npm does, it goes on after what ends others.
+  const setup = await startSetup(folder, `trap '' INT TERM HUP; sleep 100 & echo $$ $! > started; wait`);
+  const started = () => readFile(join(folder, 'started'), 'utf8').catch(() => '');
+  await expect.poll(started).toMatch(/\n/);
+  const processes = (await started()).trim().split(' ');
+  setup.kill(signal);
+  expect(await once(setup, 'exit')).toEqual([null, signal]);
+  await expect.poll(() => processes.filter((id) => existsSync(`/proc/${id}/exe`))).toEqual([]);
+});
 
 it.each(['#', '?'])(
   'says that QOR can not be built in a folder with "%s", before it installs anything',

@@ -1,6 +1,6 @@
 // npm start: prepares what is missing and opens QOR.
 import { ensureBuild, ensurePackages } from './setup.mjs';
 
-ensurePackages();
+await ensurePackages();
 ensureBuild();
 await import('../dist/host/main.js');

@@ -6,7 +6,7 @@ import { ensureSystemPackages } from './system-packages.mjs';
 
 const REPORT = 'dist/test-report.json';
 
-ensurePackages();
+await ensurePackages();
 await ensureSystemPackages('chromium', 'ffmpeg', 'libmpv2', 'openssl', 'fonts-wqy-microhei');
 console.log('Formatting, lint and import rules');
 runPackage('@biomejs/biome', ['check', '--error-on-warnings']);
