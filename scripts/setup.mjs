@@ -3,7 +3,7 @@
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { once } from 'node:events';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { text } from 'node:stream/consumers';
 import { fileURLToPath } from 'node:url';
@@ -17,11 +17,16 @@ const IS_WINDOWS = process.platform === 'win32';
 const RECOMMENDED_NODE = 24;
 /** An older Node.js crashes with the binaries that SQLite's package brings. */
 const CAN_USE_READY_SQLITE = Number(process.versions.napi) >= 10;
+/** Where the version before is built. QOR takes what it finds there. */
+const SQLITE_BUILD = 'node_modules/better-sqlite3-12/build';
+/** npm writes it when all packages are there. */
+const INSTALLED_PACKAGES = 'node_modules/.package-lock.json';
 /** Whatever the person's settings say of new packages. No package but SQLite's needs its scripts. */
 const JUST_THE_LOCK_FILE = [
   '--ignore-scripts',
   '--min-release-age=0',
   '--engine-strict=false',
+  '--install-strategy=hoisted',
   '--include=dev',
   '--include=optional',
 ];
@@ -56,9 +61,15 @@ export async function ensurePackages() {
     );
     process.exit(1);
   }
-  if (arePackagesInstalled() && isStampValid()) return;
+  const areInstalled = arePackagesInstalled();
+  if (areInstalled && isStampValid()) return;
   console.log('Installing packages. The first time this takes a minute or two …');
-  await runNpm('ci', '--no-audit', '--no-fund', ...JUST_THE_LOCK_FILE);
+  // Without a stamp they come from somebody's `npm install`, and only SQLite is left to prepare.
+  if (!areInstalled || read(INSTALL_STAMP)) {
+    // If this one is broken off, what it leaves must not pass for that.
+    rmSync(join(projectFolder, INSTALLED_PACKAGES), { force: true });
+    await runNpm('ci', '--no-audit', '--no-fund', ...JUST_THE_LOCK_FILE);
+  }
   writeFileSync(join(projectFolder, INSTALL_STAMP), `${THIS_MACHINE}\n${await prepareSqlite()}`);
 }
 
@@ -70,11 +81,13 @@ function isNodeSupported() {
 
 /** Answers with the path of a binary that runs here. Where none in SQLite's package does, the version before is built. */
 async function prepareSqlite() {
+  // An installation that was broken off may have left one for another Node.js.
+  rmSync(join(projectFolder, SQLITE_BUILD), { recursive: true, force: true });
   const binary = findReadySqlite();
   if (binary) return binary;
   // Its ready binary is fetched from github.com if that can be reached.
   await runNpm('rebuild', 'better-sqlite3-12', '--ignore-scripts=false');
-  return 'node_modules/better-sqlite3-12/build/Release/better_sqlite3.node';
+  return `${SQLITE_BUILD}/Release/better_sqlite3.node`;
 }
 
 function findReadySqlite() {
@@ -154,7 +167,7 @@ function isStampValid() {
 }
 
 function arePackagesInstalled() {
-  const installed = JSON.parse(read('node_modules/.package-lock.json') || '{"packages":{}}').packages;
+  const installed = JSON.parse(read(INSTALLED_PACKAGES) || '{"packages":{}}').packages;
   const { '': _project, ...wanted } = JSON.parse(read('package-lock.json')).packages;
   const own = ownSystem();
   const isForAnother = (entry) => Object.keys(own).some((trait) => entry[trait] && !entry[trait].includes(own[trait]));

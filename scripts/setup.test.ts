@@ -39,6 +39,16 @@ it.each(['SIGINT', 'SIGTERM', 'SIGHUP'] as const)('ends npm and what that has st
   await expect.poll(() => processes.filter((id) => existsSync(`/proc/${id}/exe`))).toEqual([]);
 });
 
+it('leaves the packages of an `npm install` as they are, and only prepares SQLite, once', async () => {
+  const binary = 'node_modules/better-sqlite3-12/build/Release/better_sqlite3.node';
+  await writeTree(folder, { 'node_modules/.package-lock.json': PACKAGES });
+  for (const _start of ['first', 'second']) {
+    const npm = `echo $1 $2 >> asked; mkdir -p $(dirname ${binary}); touch ${binary}`;
+    expect(await once(await startSetup(folder, npm), 'exit')).toEqual([0, null]);
+  }
+  expect(await readFile(join(folder, 'asked'), 'utf8')).toBe('rebuild better-sqlite3-12\n');
+});
+
 it.each(['#', '?'])(
   'says that QOR can not be built in a folder with "%s", before it installs anything',
   async (mark) => {
