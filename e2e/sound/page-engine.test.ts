@@ -39,6 +39,13 @@ const answers: Record<string, RequestListener> = {
     if (request.headers.range === 'bytes=0-') answers['/cut']?.(request, response);
     else response.writeHead(503).end();
   },
+  /** Three quarters of forty seconds, and the rest is still on its way. */
+  '/arriving': async (_request, response) => {
+    const bytes = await readFile(await tone('left', 'm4a', 40));
+    const headers = { 'content-type': 'audio/mp4', 'content-length': bytes.length, 'accept-ranges': 'bytes' };
+    response.writeHead(200, headers);
+    response.write(bytes.subarray(0, 0.75 * bytes.length));
+  },
   /** Half of the tone, then nothing for a moment, then the rest. */
   '/interrupted': async (request, response) => {
     const bytes = await readFile(await tone('left', 'm4a', 4));
@@ -275,6 +282,21 @@ it('makes no sound after a stop or a pause that came while it loaded', async () 
     processingState: 'ready',
     whilePaused: false,
   });
+});
+
+it('leaves the line to what plays until its last moments', async () => {
+  const asked: (string | undefined)[] = [];
+  server.on('request', ({ url }) => asked.push(url));
+  await open.page.evaluate(async (base) => {
+    const { clock, service } = window.audio;
+    await service.playUrl(`${base}/arriving`, {});
+    void service.setNextMedia({ type: 'remote', url: `${base}/slow`, headers: {}, track: {} as Track });
+    await clock.delay(1000);
+  }, base);
+  expect(asked).toEqual(['/arriving']);
+  await open.page.evaluate(() => void window.audio.service.seekTo(25_000));
+  await expect.poll(() => asked).toContain('/slow');
+  await open.page.evaluate(() => window.audio.service.stop());
 });
 
 it('plays at once what was loaded ahead', async () => {
