@@ -74,6 +74,8 @@ export interface StandInControl {
   listenerAddress: string;
   /** YouTube refuses streams, as it does at times, to another User-Agent than that of whoever got the address. */
   youtubeMindsUserAgents: boolean;
+  /** YouTube's clients, such as VISIONOS, whose streams it has come to refuse for good. */
+  youtubeRefusedClients: readonly string[];
   /** The search that QQ Music leaves to those who are not logged in. In most places, the one by names has ended. */
   qqMusicSearch: 'byLyrics' | 'byNames' | 'none';
   /** Nothing answers, as if there were no network. */
@@ -113,6 +115,7 @@ export function defaultControl(): StandInControl {
     youtubeRefusal: null,
     listenerAddress: '203.0.113.7',
     youtubeMindsUserAgents: false,
+    youtubeRefusedClients: [],
     qqMusicSearch: 'byLyrics',
     isOffline: false,
   };

@@ -78,6 +78,7 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
         sources: new SourceManager([service]),
         auth: new SourceAuthContext(settings, async () => null, clock),
         files: platform.files,
+        http: platform.http,
         clock,
       }),
       clock,

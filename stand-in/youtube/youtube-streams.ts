@@ -39,7 +39,7 @@ interface ClientStreams {
 const clients: Readonly<Record<string, ClientStreams>> = {
   VISIONOS: { plain: [137, 249, 250, 251, 139, 140], enciphered: [], hasHls: true },
   ANDROID_VR: { plain: [137, 249, 250, 251, 139, 140, 18], enciphered: [], hasHls: false },
-  ANDROID: { plain: [18], enciphered: [], withheld: [137, 251, 140], hasHls: false },
+  ANDROID: { plain: [251, 140, 18], enciphered: [], withheld: [137], hasHls: false },
   IOS: { plain: [139, 140], enciphered: [251], hasHls: true },
   WEB: { plain: [], enciphered: [251, 140, 18], hasHls: true },
   TVHTML5: { plain: [], enciphered: [251, 140, 18], hasHls: false },
@@ -159,11 +159,23 @@ function isForOtherClient(request: StandInRequest): boolean {
   return request.control.youtubeMindsUserAgents && signatureOf(request) !== signatureFor(request);
 }
 
-/** IOS wants a token that only the real application has. The addresses of ANDROID_VR pass a check and fail in use. */
 function isRefused(request: StandInRequest): boolean {
   const { method, query, control } = request;
-  const isForOther = query.get('ip') !== control.listenerAddress || isForOtherClient(request);
-  return isForOther || query.get('c') === 'IOS' || (query.get('c') === 'ANDROID_VR' && method !== 'HEAD');
+  if (query.get('ip') !== control.listenerAddress || isForOtherClient(request)) return true;
+  const client = query.get('c') ?? '';
+  switch (client) {
+    case 'IOS':
+      // It wants a token that only the real application has.
+      return true;
+    case 'ANDROID':
+      // Its small video is sent, though a check fails.
+      return method === 'HEAD' || query.get('itag') !== '18';
+    case 'ANDROID_VR':
+      // Its addresses pass a check and fail in use.
+      return method !== 'HEAD';
+    default:
+      return control.youtubeRefusedClients.includes(client);
+  }
 }
 
 async function sendStream(request: StandInRequest): Promise<StandInResponse> {

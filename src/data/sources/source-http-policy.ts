@@ -63,11 +63,6 @@ export const SourceHttpPolicy = {
     return { ...siteHeaders[source], 'User-Agent': userAgent };
   },
 
-  /** Whether its servers now and then refuse an address that was just given out, though the next one plays. */
-  refusesByChance(source: SourceId): boolean {
-    return source === 'youtube';
-  },
-
   imageHeaders(source: SourceId, { includeUserAgent = true } = {}): Record<string, string> {
     return { ...siteHeaders[source], ...(includeUserAgent ? { 'User-Agent': MEDIA_BROWSER } : {}) };
   },

@@ -48,6 +48,7 @@ async function openRoads() {
     sources: new SourceManager([source]),
     auth: new SourceAuthContext(new SettingsRepository(db), async () => null, clock),
     files: platform.files,
+    http: platform.http,
     clock,
   });
   const played = () => foundParts().map((part) => PlayHistory.fromTrack(part, clock.now()).toTrack());

@@ -1,14 +1,13 @@
 import type { SourceErrorKind } from '../../../core/errors/source-failure';
 import { Logger } from '../../../core/logging/logger';
-import { StreamRefusedException, VisitorRefusedException } from '../../../youtube_harvest/exceptions/harvest-exception';
+import { VisitorRefusedException } from '../../../youtube_harvest/exceptions/harvest-exception';
 import { streamClients, type YoutubeApiClient } from '../../../youtube_harvest/reverse_engineering/youtube-config';
 import type { StreamClient } from '../../../youtube_harvest/videos/stream-client';
-import type { StreamInfo } from '../../../youtube_harvest/videos/stream-info';
 import { StreamManifest } from '../../../youtube_harvest/videos/stream-manifest';
 import type { StreamOffer } from '../../../youtube_harvest/videos/stream-offer';
 import type { StreamType } from '../../models/settings';
 import type { AudioStreamRequest, AudioStreamResult } from '../capabilities';
-import { asYouTubeFailure, noStream } from './youtube-failure';
+import { asYouTubeFailure, noStream, streamRefused } from './youtube-failure';
 import { chooseStream } from './youtube-stream-choice';
 
 const log = new Logger('YouTubeSource');
@@ -22,15 +21,15 @@ const failuresForAll: readonly SourceErrorKind[] = ['network', 'timeout', 'rateL
  */
 export class YouTubeStreams {
   readonly #client: StreamClient;
-  /** Those that were refused twice in a row. Until an address passes, the next refusal is no accident. */
-  readonly #refused = new Set<YoutubeApiClient>();
+  /** Those whose addresses were refused twice in a row. Until one is served, the next refusal is no accident. */
+  readonly #refused = new Set<StreamType>();
 
   constructor(client: StreamClient) {
     this.#client = client;
   }
 
   find(request: AudioStreamRequest): Promise<AudioStreamResult> {
-    return this.#findFirst(request.config.streamPriority, request, null);
+    return this.#next(this.#streams(request.config.streamPriority, request, null));
   }
 
   /** What failed may be every address of a client, so that the other client is asked first. */
@@ -38,34 +37,61 @@ export class YouTubeStreams {
     const isSuspect = (type: StreamType) => streamClients[type].name === urlField(failedUrl, 'c');
     const types = request.config.streamPriority.toSorted((a, b) => Number(isSuspect(a)) - Number(isSuspect(b)));
     try {
-      return await this.#findFirst(types, request, failedUrl);
+      return await this.#next(this.#streams(types, request, failedUrl));
     } catch (error) {
       if (asYouTubeFailure(error).kind === 'unavailable') return null;
       throw error;
     }
   }
 
-  /** A stream of the first type that there is one of. Each client is asked when its turn comes, and then no more. */
-  async #findFirst(
+  async #next(streams: AsyncGenerator<AudioStreamResult, void>): Promise<AudioStreamResult> {
+    const { value: stream } = await streams.next();
+    if (!stream) throw noStream();
+    return {
+      ...stream,
+      afterRefusal: () => this.#next(streams),
+      onServed: () => {
+        this.#refused.delete(stream.streamType);
+        // The clients' answers are long, and streams are remembered.
+        void streams.return();
+      },
+    };
+  }
+
+  /**
+   * A stream of each type that there is one of. The next is taken only when the one before was refused. Each client is
+   * asked when its turn comes, and once more for another address: now and then a fresh one is refused, and the next
+   * plays.
+   */
+  async *#streams(
     types: readonly StreamType[],
     { id, config }: AudioStreamRequest,
     failedUrl: string | null,
-  ): Promise<AudioStreamResult> {
+  ): AsyncGenerator<AudioStreamResult, void> {
     const offers = new Map<YoutubeApiClient, Promise<StreamOffer>>();
     const ask = (client: YoutubeApiClient) => {
       const offer = this.#client.getOffer(id, client);
       offers.set(client, offer);
       return offer;
     };
+    const choose = async (type: StreamType, offer: StreamOffer) => {
+      const streams = type === 'hls' ? await offer.hls() : offer.files();
+      const others = streams.filter(({ url }) => failedUrl === null || !isSameStream(url, failedUrl));
+      return chooseStream(new StreamManifest(others), type, config);
+    };
     let failure = noStream();
     for (const type of types) {
       const client = streamClients[type];
-      const offer = offers.get(client) ?? ask(client);
       try {
-        const streams = await (type === 'hls' ? (await offer).hls() : this.#files(client, offer, ask));
-        const others = streams.filter(({ url }) => failedUrl === null || !isSameStream(url, failedUrl));
-        const stream = chooseStream(new StreamManifest(others), type, config);
-        if (stream) return stream;
+        const stream = await choose(type, await (offers.get(client) ?? ask(client)));
+        if (!stream) continue;
+        yield stream;
+        const another = this.#refused.has(type) ? null : await choose(type, await ask(client));
+        if (another) {
+          yield another;
+          this.#refused.add(type);
+        }
+        throw streamRefused();
       } catch (error) {
         log.warning(`${client.name} gets no ${type} stream: ${error}`);
         const reason = asYouTubeFailure(error);
@@ -78,25 +104,6 @@ export class YouTubeStreams {
       }
     }
     throw failure;
-  }
-
-  /** Asks anew, once, where the address is refused: that befalls a fresh one now and then, and the next one plays. */
-  async #files(
-    client: YoutubeApiClient,
-    offer: Promise<StreamOffer>,
-    ask: (client: YoutubeApiClient) => Promise<StreamOffer>,
-    isAnew = false,
-  ): Promise<StreamInfo[]> {
-    try {
-      const streams = await (await offer).files();
-      this.#refused.delete(client);
-      return streams;
-    } catch (error) {
-      const isRefused = error instanceof StreamRefusedException && error.status === 403;
-      if (isRefused && isAnew) this.#refused.add(client);
-      if (!isRefused || isAnew || this.#refused.has(client)) throw error;
-      return this.#files(client, ask(client), ask, true);
-    }
   }
 }
 

@@ -73,7 +73,7 @@ export class NextMedia {
     const wanted = this.#wanted;
     const isWanted = () => wanted === this.#wanted;
     try {
-      const { media, streamResult } = await this.#streams.selectPlayback(track, false, isWanted);
+      const { media, streamResult } = await this.#streams.selectNextPlayback(track, isWanted);
       // The queue may have changed meanwhile, or the radio taken the back end.
       if (!isWanted() || this.#isRadioActive()) return;
       if (contentEquals(media, this.#armed?.media)) return;

@@ -31,7 +31,12 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
   const audio = new NativePlayerAudioService(sound, new SilentAudioSession(), clock);
   const selection = (url: string, track: Track, isRemembered = false): PlaybackSelection => ({
     media: { type: 'remote', url, headers: {}, track },
-    streamResult: null,
+    streamResult: {
+      url,
+      streamType: 'audioOnly',
+      expiryMs: 0,
+      ...(track.sourceType === 'youtube' && { afterRefusal: () => Promise.reject(new Error('Not asked here')) }),
+    },
     isRemembered,
   });
   const resolved = new Set<string>();
@@ -40,15 +45,17 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
   const session = new PlaybackRequestSession({
     audio,
     streams: {
-      async selectPlayback(track, _, isWanted) {
+      async selectPlayback(track, _, isWanted, refused) {
         wishes.set(track.title, isWanted);
         await clock.delay(resolveMs);
         if (login && !isLoggedIn) throw refusal;
         const { title } = track;
+        if (refused) return selection(`after ${refused.url}`, track);
         if (resolved.has(title)) return selection(`${title} again`, track);
         resolved.add(title);
         return selection(title, track, isRemembered);
       },
+      selectNextPlayback: async (track) => selection(track.title, track),
       async selectFallbackPlayback(track) {
         if (alternativeMs === undefined) return null;
         await clock.delay(alternativeMs);
@@ -131,9 +138,8 @@ it('waits longer than any budget for the login without which a track is refused,
 });
 
 it.each<[what: string, refused: string[], opened: string[], sourceType?: string, isRemembered?: boolean]>([
-  ['the next address of YouTube', ['a'], ['a', 'a again']],
-  ['no more than one', ['a', 'a again'], ['a', 'a again', 'other a']],
-  ['no more than one after an old one', ['a', 'a again'], ['a', 'a again', 'other a'], 'youtube', true],
+  ['whatever YouTube has next', ['a', 'after a'], ['a', 'after a', 'after after a']],
+  ['a new address for an old one first', ['a', 'a again'], ['a', 'a again', 'after a again'], 'youtube', true],
   ['the other stream of another service', ['a'], ['a', 'other a'], 'bilibili'],
 ])('tries %s where a server refuses', async (_, refused, opened, sourceType, isRemembered = false) => {
   const tried: string[] = [];

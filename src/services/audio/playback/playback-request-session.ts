@@ -1,6 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
-import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
+import type { AudioStreamResult } from '../../../data/sources/capabilities';
 import type { Clock } from '../../../platform/clock';
 import { type QorAudioService, StreamOpenFailedException } from '../back-ends/audio-service';
 import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
@@ -68,6 +68,7 @@ export class PlaybackRequestSession {
       await request.step('radio stop', beforePlayback());
       await request.step('player stop', this.#audio.stop());
       const { media, streamResult } = await this.#playOnceLoggedIn(command, request);
+      streamResult?.onServed?.();
       result = { kind: 'completed', requestId, track: media.track, streamResult };
     } catch (error) {
       result = { kind: 'failed', requestId, error };
@@ -141,19 +142,19 @@ export class PlaybackRequestSession {
   }
 
   /**
-   * When the stream can't be opened, its address is asked for anew if it was remembered or may be refused by chance.
-   * Then one alternative is tried.
+   * When the stream can't be opened, its address is asked for anew if it was remembered. One that is refused is followed
+   * by the next that its service has, and whatever else fails by one alternative.
    */
   async #play(
     command: PlaybackSessionCommand,
     request: PlayRequest,
     deadline: PlaybackDeadline,
-    isAnew = false,
+    refused: AudioStreamResult | null = null,
   ): Promise<PlaybackSelection> {
     const { track, persist } = command;
     log.debug(`Selecting playback for: ${track.title}`);
     const selection = await deadline.within('streamResolution', () =>
-      request.step('playback selection', this.#streams.selectPlayback(track, persist, request.isWanted)),
+      request.step('playback selection', this.#streams.selectPlayback(track, persist, request.isWanted, refused)),
     );
     try {
       await this.#handOff(selection, command, request, deadline);
@@ -161,12 +162,13 @@ export class PlaybackRequestSession {
     } catch (error) {
       // Another stream does not bring back a request that has ended, or an output device.
       if (request.abortedBy || isOutputDeviceFailure(error)) throw error;
+      const { streamResult, isRemembered } = selection;
       // Services give their addresses to one network only. A server that is silent has cost too much time already.
-      const isOutdated = selection.isRemembered && !(error instanceof PlaybackTimeoutException);
-      if (isOutdated || (!isAnew && isRefusedByChance(error, track))) {
+      const isOutdated = isRemembered && !(error instanceof PlaybackTimeoutException);
+      if (isOutdated || (streamResult?.afterRefusal && isRefusal(error))) {
         log.info(`Asking anew for a stream whose address fails: ${track.title}`);
         this.#streams.invalidateResolvedStream(track);
-        return this.#play(command, request, deadline, true);
+        return this.#play(command, request, deadline, isOutdated ? null : streamResult);
       }
       const alternative = await this.#playAlternative(selection.media, command, request, deadline);
       if (!alternative) throw error;
@@ -235,9 +237,8 @@ function isOutputDeviceFailure(error: unknown): boolean {
   return error instanceof StreamOpenFailedException && error.reason.type === 'OutputDeviceFailed';
 }
 
-function isRefusedByChance(error: unknown, { sourceType }: Track): boolean {
-  const isRefused = error instanceof StreamOpenFailedException && error.reason.type === 'ServerRefused';
-  return isRefused && SourceHttpPolicy.refusesByChance(sourceType);
+function isRefusal(error: unknown): boolean {
+  return error instanceof StreamOpenFailedException && error.reason.type === 'ServerRefused';
 }
 
 /** A request while it loads. */

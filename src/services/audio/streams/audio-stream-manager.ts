@@ -7,7 +7,7 @@ import { provider } from '../../../state/provider';
 import { prepareMediaRequest } from './media-handoff';
 import type { PreparedPlaybackMedia } from './prepared-playback-media';
 import {
-  type RemoteStreamResolution,
+  type StreamResolutionResult,
   type StreamResolutionService,
   streamResolutionServiceProvider,
 } from './stream-resolution-service';
@@ -25,7 +25,12 @@ export interface PlaybackSelection {
 /** What playback asks of streams. */
 export type PlaybackStreams = Pick<
   AudioStreamManager,
-  'selectPlayback' | 'selectFallbackPlayback' | 'waitForLogin' | 'prefetchTrack' | 'invalidateResolvedStream'
+  | 'selectPlayback'
+  | 'selectNextPlayback'
+  | 'selectFallbackPlayback'
+  | 'waitForLogin'
+  | 'prefetchTrack'
+  | 'invalidateResolvedStream'
 >;
 
 /** Turns what resolution found into media that a back end can open. */
@@ -46,14 +51,23 @@ export class AudioStreamManager {
     return this.#resolution.termsStored;
   }
 
-  async selectPlayback(track: Track, persist: boolean, isWanted?: () => boolean): Promise<PlaybackSelection> {
+  /** After a stream that was `refused`, the next one that is worth a try. */
+  async selectPlayback(
+    track: Track,
+    persist: boolean,
+    isWanted?: () => boolean,
+    refused?: AudioStreamResult | null,
+  ): Promise<PlaybackSelection> {
     const startMs = this.#clock.elapsedMs();
-    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback', isWanted);
+    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback', isWanted, refused);
     const tookMs = Math.round(this.#clock.elapsedMs() - startMs);
     log.debug(`Playback selection ready for ${track.groupKey} in ${tookMs}ms (${resolved.type})`);
-    if (resolved.type === 'remote') return remoteSelection(resolved);
-    const media = { type: 'local', path: resolved.path, track: resolved.track } as const;
-    return { media, streamResult: null, isRemembered: false };
+    return selectionOf(resolved);
+  }
+
+  /** For a track that is to follow by itself: its address was tried. */
+  async selectNextPlayback(track: Track, isWanted?: () => boolean): Promise<PlaybackSelection> {
+    return selectionOf(await this.#resolution.resolvePrimary(track, false, 'prefetch', isWanted));
   }
 
   /** What to play instead of an address or file that failed; null when there is nothing else. */
@@ -68,7 +82,7 @@ export class AudioStreamManager {
       return null;
     }
     log.info(`Falling back to an alternative stream for ${track.groupKey}`);
-    return remoteSelection(resolved);
+    return selectionOf(resolved);
   }
 
   waitForLogin(track: Track, failure: unknown): Promise<boolean> {
@@ -89,7 +103,12 @@ export const audioStreamManagerProvider = provider(
   (ref) => new AudioStreamManager(ref.watch(streamResolutionServiceProvider), ref.watch(platformProvider).clock),
 );
 
-function remoteSelection({ track, stream, isRemembered }: RemoteStreamResolution): PlaybackSelection {
+function selectionOf(resolved: StreamResolutionResult): PlaybackSelection {
+  const { track } = resolved;
+  if (resolved.type === 'local') {
+    return { media: { type: 'local', path: resolved.path, track }, streamResult: null, isRemembered: false };
+  }
+  const { stream, isRemembered } = resolved;
   const { sourceType } = track;
   const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
   return { media: { type: 'remote', url, headers, track }, streamResult: stream, isRemembered };

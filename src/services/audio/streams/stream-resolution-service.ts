@@ -25,11 +25,14 @@ import { SourceApiException } from '../../../data/sources/source-api-exception';
 import { type SourceManager, sourceManagerProvider } from '../../../data/sources/source-manager';
 import type { Clock } from '../../../platform/clock';
 import type { Files } from '../../../platform/files';
+import type { Http } from '../../../platform/http';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import { anyOf, EventStream, type Stream } from '../../../state/stream';
 import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
 import { deletedAmong } from '../../download/deleted-downloads';
+import { serverReason } from '../back-ends/server-reason';
+import { prepareMediaRequest } from './media-handoff';
 import { ResolvedStreamCache, streamKey } from './resolved-stream-cache';
 import { savableFirst } from './savable-first';
 
@@ -68,6 +71,7 @@ export interface StreamResolutionOptions {
   readonly sources: SourceManager;
   readonly auth: Pick<SourceAuthContext, 'authForDownload' | 'authForPlay'>;
   readonly files: Files;
+  readonly http: Pick<Http, 'bytes'>;
   readonly clock: Clock;
 }
 
@@ -100,16 +104,20 @@ export class StreamResolutionService {
     return anyOf([database.collection(settingsSchema).commits, database.collection(accountSchema).commits]);
   }
 
-  /** With `persist`, the stored track keeps the address too. */
+  /**
+   * With `persist`, the stored track keeps the address too. After a stream that was `refused`, the service's next one
+   * follows.
+   */
   async resolvePrimary(
     track: Track,
     persist: boolean,
     purpose: StreamResolutionPurpose,
     isWanted?: () => boolean,
+    refused?: AudioStreamResult | null,
   ): Promise<StreamResolutionResult> {
     // Lyrics that were picked for the video as a whole lie under a key without its part.
     const mayBeVideo = track.cid === null || isFirstPart(track);
-    const resolution = await this.#resolve(track, persist, purpose, isWanted);
+    const resolution = await this.#resolve(track, persist, purpose, isWanted, refused);
     if (mayBeVideo && !this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys([track]);
     return resolution;
   }
@@ -181,6 +189,7 @@ export class StreamResolutionService {
     persist: boolean,
     purpose: StreamResolutionPurpose,
     isWanted?: () => boolean,
+    refused?: AudioStreamResult | null,
   ): Promise<StreamResolutionResult> {
     const era = this.#era;
     const path = purpose === 'download' ? null : await this.#findDownload(track);
@@ -189,9 +198,10 @@ export class StreamResolutionService {
       return { type: 'local', track, path };
     }
     const request = await this.#request(track, purpose, { isWanted });
-    const known = purpose === 'download' ? null : this.#cache.reuse(track, request, this.#options.clock.now());
+    const isNew = purpose === 'download' || refused;
+    const known = isNew ? null : this.#cache.reuse(track, request, this.#options.clock.now());
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
-    const stream = known ?? (await this.#fetch(track, request, purpose));
+    const stream = known ?? (await this.#fetch(track, request, purpose, refused));
     if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
     return { type: 'remote', track, stream, isRemembered: known !== null };
   }
@@ -201,6 +211,7 @@ export class StreamResolutionService {
     track: Track,
     wanted: StreamRequest,
     purpose: StreamResolutionPurpose,
+    refused: AudioStreamResult | null = null,
     isRetry = false,
   ): Promise<AudioStreamResult> {
     const { clock } = this.#options;
@@ -210,7 +221,8 @@ export class StreamResolutionService {
     const tookMs = () => Math.round(clock.elapsedMs() - startMs);
     log.debug(`Resolving stream for ${track.groupKey} (${purpose})`);
     try {
-      const stream = await fetchAudioStreamWithQualityFallback(request, source);
+      const found = await (refused?.afterRefusal?.() ?? fetchAudioStreamWithQualityFallback(request, source));
+      const stream = purpose === 'prefetch' ? await this.#firstServed(found, track.sourceType) : found;
       const { streamType, bitrate } = stream;
       log.debug(`Resolved stream for ${track.groupKey} in ${tookMs()}ms (${streamType}, ${bitrate ?? '?'}bps)`);
       this.#apply(track, stream, request);
@@ -224,8 +236,25 @@ export class StreamResolutionService {
       if (isRetry) throw error;
       log.warning(`Retrying stream resolution for ${track.groupKey} after ${tookMs()}ms`);
       await clock.delay(RETRY_DELAY_MS);
-      return this.#fetch(track, await this.#request(track, purpose, wanted), purpose, true);
+      return this.#fetch(track, await this.#request(track, purpose, wanted), purpose, null, true);
     }
+  }
+
+  /** What follows by itself is to follow at once, so that an address that may be refused is tried beforehand. */
+  async #firstServed(stream: AudioStreamResult, sourceType: SourceId): Promise<AudioStreamResult> {
+    if (!stream.afterRefusal) return stream;
+    const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
+    try {
+      const { status } = await this.#options.http.bytes({ url, headers: { ...headers, range: 'bytes=0-0' } });
+      const isServed = status < 300;
+      if (isServed) stream.onServed?.();
+      if (isServed || serverReason(status, '').type !== 'ServerRefused') return stream;
+    } catch (error) {
+      // It may be over by then.
+      log.warning(`An address could not be tried ahead: ${error}`);
+      return stream;
+    }
+    return this.#firstServed(await stream.afterRefusal(), sourceType);
   }
 
   #source(sourceType: SourceId): AudioStreamSource {
@@ -325,12 +354,13 @@ export class StreamResolutionService {
 }
 
 export const streamResolutionServiceProvider = provider('streamResolutionService', (ref) => {
-  const { files, clock } = ref.watch(platformProvider);
+  const { files, http, clock } = ref.watch(platformProvider);
   const service = new StreamResolutionService({
     database: watchDatabase(ref),
     sources: ref.watch(sourceManagerProvider),
     auth: ref.watch(sourceAuthContextProvider),
     files,
+    http,
     clock,
   });
   ref.onDispose(() => service.dispose());

@@ -52,7 +52,10 @@ export class DownloadRun {
   readonly #stop = new AbortController();
   #isFinalizing = false;
   #isWaiting = false;
-  #hasAskedAnew = false;
+  /** What was resolved last. */
+  #stream: AudioStreamResult | null = null;
+  /** What was resolved before, if its server refused it. */
+  #refused: AudioStreamResult | null = null;
 
   constructor(task: DownloadTask, parts: DownloadRunParts) {
     this.#task = task;
@@ -93,16 +96,17 @@ export class DownloadRun {
     }
   }
 
-  /** Each go at a download gets an address of its own. */
-  async #downloadOrAskAnew(track: Track): Promise<string> {
+  /** Each go at a download gets an address of its own. Where that is refused, the service may have another stream. */
+  async #downloadOrAskAnew(track: Track, refused: AudioStreamResult | null = null): Promise<string> {
+    this.#refused = refused;
     try {
-      return await this.#download(track);
+      const savePath = await this.#download(track);
+      this.#stream?.onServed?.();
+      return savePath;
     } catch (error) {
-      const mayPass = error instanceof ForbiddenException && SourceHttpPolicy.refusesByChance(track.sourceType);
-      if (!mayPass || this.#hasAskedAnew) throw error;
+      if (!(error instanceof ForbiddenException) || !this.#stream?.afterRefusal) throw error;
       log.warning(`Asking for another address for task ${this.#task.id}: ${error}`);
-      this.#hasAskedAnew = true;
-      return this.#download(track);
+      return this.#downloadOrAskAnew(track, this.#stream);
     }
   }
 
@@ -154,7 +158,7 @@ export class DownloadRun {
 
   async #resolveStream(track: Track): Promise<AudioStreamResult> {
     const isWanted = () => !this.#stop.signal.aborted;
-    const resolving = this.#parts.streams.resolvePrimary(track, true, 'download', isWanted);
+    const resolving = this.#parts.streams.resolvePrimary(track, true, 'download', isWanted, this.#refused);
     const resolution = await this.#unlessStopped(resolving);
     if (resolution.type === 'local') {
       throw new DownloadException(`Download stream resolution returned a local file for ${track.groupKey}`);
@@ -163,6 +167,7 @@ export class DownloadRun {
     // Its address gives a list of pieces, which would be saved as if it were the sound.
     if (streamType === 'hls') throw new DownloadException('Download failed: only an HLS stream is offered');
     log.debug(`Got audio stream for download: ${track.title}, bitrate=${bitrate}`);
+    this.#stream = resolution.stream;
     return resolution.stream;
   }
 

@@ -155,17 +155,31 @@ it('asks for the sound as the client that got its address', async () => {
   expect(asked.map(({ headers }) => headers['user-agent'])).toEqual(['Some client']);
 });
 
-it.each([
-  ['once where YouTube refuses it', 'youtube', 1, 'completed', 2],
-  ['no more than once', 'youtube', 9, 'failed', 2],
-  ['never at another service', 'netease', 1, 'failed', 1],
-] as const)('asks for another address %s', async (_, sourceType, times, status, addresses) => {
-  const { add, until, streams, fail, tracks } = await openQueue();
-  await tracks.saveAll([Object.assign((await tracks.getById(1)) ?? noiseTrack('', 0), { sourceType })]);
-  fail({ status: 403, times });
+it('takes the next stream where one is refused, and does not go on with what it has of the first', async () => {
+  const { service, add, fail, until, untilStalled, streams, isWhole } = await openQueue();
+  const wayOn = { afterRefusal: () => Promise.reject(new Error('For the resolution to ask')) };
+  streams.resolvePrimary.mockImplementation(async (track, persist, purpose, isWanted, refused) => {
+    const wanted = refused ? noiseTrack('1', 70_000) : track;
+    const resolution = await noiseStreams.resolvePrimary(wanted, persist, purpose, isWanted);
+    if (resolution.type === 'local') return resolution;
+    return { ...resolution, stream: { ...resolution.stream, ...wayOn } };
+  });
+  fail({ ...STALL, times: 1 });
   await add();
-  await until(status);
-  expect(streams.resolvePrimary).toHaveBeenCalledTimes(addresses);
+  await untilStalled();
+  await service.pauseAll();
+  fail({ status: 403, times: 1 });
+  await service.resumeAll();
+  await until('completed');
+  expect(await isWhole(70_000)).toBe(true);
+});
+
+it('asks a service for nothing else when it has nothing for a refused address', async () => {
+  const { add, until, streams, fail } = await openQueue();
+  fail({ status: 403 });
+  await add();
+  await until('failed');
+  expect(streams.resolvePrimary).toHaveBeenCalledTimes(1);
 });
 
 it('keeps how far a paused task is over a restart, and goes on from there', async () => {
