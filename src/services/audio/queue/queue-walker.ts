@@ -12,6 +12,7 @@ import type { PlayOptions, QueuePlace, TrackPlayback } from '../playback/track-p
 import type { OutputDeviceGuard } from '../recovery/output-device-guard';
 import { PlaybackErrorPresenter, type PlaybackTrouble } from '../recovery/playback-error-presenter';
 import type { PlaybackRecoveryCoordinator } from '../recovery/playback-recovery-coordinator';
+import { isSamePlace } from '../recovery/same-place';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { MixSessionCoordinator } from './mix-session-coordinator';
 import type { QueueManager } from './queue-manager';
@@ -161,7 +162,7 @@ export class QueueWalker {
    * server may have recovered. Whom a refusal is meant for is told by the next track: a second in a row is meant for all.
    */
   canPassOver(trouble: PlaybackTrouble): boolean {
-    const { mode, isPressed, isUnattended, refusedBefore } = this.#playback.playing;
+    const { mode, isPressed, isUnattended, followsRefusal } = this.#playback.playing;
     if (!this.#canSkip) return false;
     switch (trouble) {
       case 'gone':
@@ -173,8 +174,22 @@ export class QueueWalker {
       case 'outage':
         return isUnattended;
       case 'refusal':
-        return isUnattended && !refusedBefore;
+        return isUnattended && !followsRefusal;
     }
+  }
+
+  /**
+   * The first of the tracks right before this one that failed, perhaps not for its own sake, where the queue holds it by
+   * now. Null when it has left the queue, or when music has played since.
+   */
+  get failedBefore(): QueuePlace | null {
+    const { failedBefore } = this.#playback.playing;
+    if (!failedBefore || this.#hasPlayed) return null;
+    const { tracks } = this.#queue;
+    const { trackId } = failedBefore;
+    if (tracks[failedBefore.index]?.id === trackId) return failedBefore;
+    const index = tracks.findIndex(({ id }) => id === trackId);
+    return index < 0 ? null : { ...failedBefore, index };
   }
 
   /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
@@ -185,7 +200,7 @@ export class QueueWalker {
     if (requestId !== this.#playback.requestId) return;
     const skips = mayPassOver && this.#queue.hasNext && !this.#queue.isOver;
     const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
-    if (!skips) return this.#stop(message, trouble);
+    if (!skips) return this.#stop(message);
     this.#options.toasts.showWarning(message);
     await this.#skip(trouble);
   }
@@ -231,7 +246,7 @@ export class QueueWalker {
     } else if (trouble === 'gone' || this.canPassOver(trouble)) {
       await this.giveUp(track, reason, trouble);
     } else {
-      this.#stop(t.audio.playbackFailed({ reason }), trouble);
+      this.#stop(t.audio.playbackFailed({ reason }));
     }
   }
 
@@ -248,16 +263,13 @@ export class QueueWalker {
     });
   }
 
-  /** What refused two in a row may be over when somebody presses Play, which then begins with the first of them. */
-  #stop(message: string, trouble: PlaybackTrouble): void {
-    const { refusedBefore } = this.#playback.playing;
-    if (trouble === 'refusal' && refusedBefore) {
-      const { index, trackId, positionMs } = refusedBefore;
-      const track = this.#queue.tracks[index];
-      if (track?.id === trackId) {
-        this.#queue.setCurrentIndex(index, positionMs);
-        this.#playback.standBy(track, this.queueMode);
-      }
+  /** What kept several from playing may be over when somebody presses Play. That begins with the first of them. */
+  #stop(message: string): void {
+    const { failedBefore } = this;
+    const track = failedBefore && this.#queue.tracks[failedBefore.index];
+    if (track) {
+      this.#queue.setCurrentIndex(failedBefore.index, failedBefore.positionMs);
+      this.#playback.standBy(track, this.queueMode);
     }
     this.#fail(message);
   }
@@ -287,15 +299,23 @@ export class QueueWalker {
     return { index, trackId: currentTrack.id, positionMs: this.#options.display.state.positionMs };
   }
 
+  /** Music was heard of the track, which came to its turn by itself and thus began at its start. */
+  get #hasPlayed(): boolean {
+    return !isSamePlace(0, this.#options.display.state.positionMs);
+  }
+
   /** Somebody who goes back goes on to the track before; at the start of the queue it turns round. */
   async #skip(trouble: PlaybackTrouble): Promise<void> {
     const { requestId, playing } = this.#playback;
-    const refusedBefore = playing.refusedBefore ?? (trouble === 'refusal' ? this.#place : null);
+    const isItsOwn = trouble === 'gone' || trouble === 'track';
+    const failedBefore = this.failedBefore ?? (isItsOwn ? null : this.#place);
+    const followsRefusal = trouble === 'refusal' || (playing.followsRefusal && !this.#hasPlayed);
     await this.#options.clock.delay(SKIP_DELAY_MS);
     if (requestId !== this.#playback.requestId) return;
     const skipsBefore = playing.skipsBefore + 1;
     const goesBack = playing.isBackwards && !playing.hasBegun;
-    if (goesBack && (await this.previous({ isUnattended: true, skipsBefore, refusedBefore }))) return;
-    await this.next({ isUnattended: true, skipsBefore: goesBack ? 0 : skipsBefore, refusedBefore });
+    const options = { isUnattended: true, failedBefore, followsRefusal };
+    if (goesBack && (await this.previous({ ...options, skipsBefore }))) return;
+    await this.next({ ...options, skipsBefore: goesBack ? 0 : skipsBefore });
   }
 }
