@@ -271,6 +271,8 @@ const silence = () => new Promise<undefined>(() => {});
 it.each<[what: string, trouble: string, begin: typeof playQueue, answer: () => Promise<undefined>]>([
   ['queue', 'HTTP 502', playQueue, () => Promise.reject(overload)],
   ['Mix', 'HTTP 502', startMix, () => Promise.reject(overload)],
+  ['Mix', 'Connection timed out', startMix, silence],
+  ['Mix', 'Network connection failed', startMix, () => Promise.reject(offline)],
 ])('has a %s go on after its service has failed for more than a minute: %s', async (_, trouble, begin, answer) => {
   const player = await openTestPlayer({
     resolve: async (id) => ('bc'.includes(id) ? answer() : undefined),
@@ -285,7 +287,7 @@ it.each<[outage: string, what: string, begin: typeof playQueue, befall: Pick<Tes
   ['a service that fails', 'queue', playQueue, failing(overload)],
   ['a service that is silent', 'queue', playQueue, { resolve: silence }],
   ['a service that is out of reach', 'queue', playQueue, failing(offline)],
-  ['a service that fails', 'Mix', startMix, failing(overload)],
+  ['a service that is out of reach', 'Mix', startMix, failing(offline)],
   ['servers that fall silent at once', 'queue', playQueue, { media: () => ({ breaks: { atMs: 100, with: 'stall' } }) }],
   ['servers that are out of reach', 'queue', playQueue, { media: () => ({ refusal: 'socket closed' }) }],
 ])('after %s for the rest of a %s, it begins again with the first song that failed', async (_, __, begin, befall) => {
@@ -424,11 +426,11 @@ it.each([
   await player.until(() => player.played === 'ab');
 });
 
-it('keeps the song of a Mix whose server alone does not answer', async () => {
-  const player = await openTestPlayer({ resolve: async (id) => (id === 'a' ? undefined : Promise.reject(offline)) });
+it('keeps the song with which somebody started a Mix when its server alone does not answer', async () => {
+  const player = await openTestPlayer(failing(offline));
   await startMix(player);
   await player.clock.advance(240_000);
-  expect(player.state).toMatchObject({ isNetworkError: true, isRetrying: false, playingTrack: { title: 'b' } });
+  expect(player.state).toMatchObject({ isNetworkError: true, isRetrying: false, playingTrack: { title: 'a' } });
   expect(player.messages).toEqual([]);
 });
 
