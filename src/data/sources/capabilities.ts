@@ -37,6 +37,8 @@ export interface AudioStreamRequest {
   readonly isWanted?: () => boolean;
   /** Much else is asked for after it, also when it fails. */
   readonly isOneOfMany?: boolean;
+  /** The service or its servers have just failed, whatever the quality. */
+  readonly followsOutage?: boolean;
 }
 
 export interface AudioStreamResult {

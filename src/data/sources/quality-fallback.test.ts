@@ -48,6 +48,19 @@ it('goes down a level while streams are missing, and no further on other failure
   await expect(fetchAudioStreamWithQualityFallback(request, gone.source)).rejects.toThrow('!unavailable');
 });
 
+it('looks for what an outage may have spared only once', async () => {
+  const answers = { high: '!service_unavailable', medium: 'medium', low: 'low' };
+  const { source, asked } = scriptedSource(answers, { ...answers, high: 'other server' });
+  const again = { ...request, followsOutage: true };
+  expect(await fetchAudioStreamWithQualityFallback(request, source)).toMatchObject({ url: 'medium' });
+  await expect(fetchAudioStreamWithQualityFallback(again, source)).rejects.toThrow('!service_unavailable');
+  expect(await fetchAlternativeAudioStreamWithQualityFallback(again, source)).toMatchObject({ url: 'other server' });
+  expect(asked).toEqual(['high', 'medium', 'high', 'other high']);
+
+  const missing = scriptedSource({ high: '!no_stream', medium: 'medium', low: null });
+  expect(await fetchAudioStreamWithQualityFallback(again, missing.source)).toMatchObject({ url: 'medium' });
+});
+
 it('never gives the failed address as its alternative', async () => {
   const sameEverywhere = { high: 'failed', medium: 'failed', low: 'failed' };
   const stuck = scriptedSource(sameEverywhere);

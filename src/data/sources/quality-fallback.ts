@@ -7,29 +7,33 @@ function audioQualityFallbackLevels(level: AudioQualityLevel, includeCurrent = t
   return audioQualityLevels.slice(audioQualityLevels.indexOf(level) + (includeCurrent ? 0 : 1));
 }
 
-/** The stream in the wanted quality, else in the next lower one that the service has for this listener. */
+/**
+ * The stream in the wanted quality, else in the next lower one that the service has for this listener. An outage may
+ * spare lower ones; where it didn't, they are not asked for again.
+ */
 export async function fetchAudioStreamWithQualityFallback(
   request: AudioStreamRequest,
   source: AudioStreamSource,
 ): Promise<AudioStreamResult> {
   const levels = audioQualityFallbackLevels(request.config.qualityLevel);
   for (const level of levels.slice(0, -1)) {
-    const stream = await unlessMissing(source.getAudioStream(at(request, level)));
+    const stream = await unlessMissing(source.getAudioStream(at(request, level)), request);
     if (stream) return stream;
   }
   return source.getAudioStream(at(request, levels.at(-1) ?? 'low'));
 }
 
-/** Another stream than the failed one: in lower qualities first, then in the wanted one. */
+/** Another stream than the failed one: in lower qualities first, unless those have just failed, then in the wanted. */
 export async function fetchAlternativeAudioStreamWithQualityFallback(
   request: AudioStreamRequest,
   source: AudioStreamSource,
 ): Promise<AudioStreamResult | null> {
-  for (const level of audioQualityFallbackLevels(request.config.qualityLevel, false)) {
+  const levels = request.followsOutage ? [] : audioQualityFallbackLevels(request.config.qualityLevel, false);
+  for (const level of levels) {
     const lower = at(request, level);
-    const alternative = await unlessMissing(source.getAlternativeAudioStream(lower));
+    const alternative = await unlessMissing(source.getAlternativeAudioStream(lower), request);
     if (alternative) return alternative;
-    const stream = await unlessMissing(source.getAudioStream(lower));
+    const stream = await unlessMissing(source.getAudioStream(lower), request);
     if (stream && stream.url !== request.failedUrl) return stream;
   }
   return source.getAlternativeAudioStream(request);
@@ -40,12 +44,12 @@ function at(request: AudioStreamRequest, qualityLevel: AudioQualityLevel): Audio
 }
 
 /** Null where a lower quality may still be had; any other failure is the end. */
-async function unlessMissing<T>(stream: Promise<T>): Promise<T | null> {
+async function unlessMissing<T>(stream: Promise<T>, { followsOutage }: AudioStreamRequest): Promise<T | null> {
   try {
     return await stream;
   } catch (error) {
     const isMissing = error instanceof SourceApiException && ['unavailable', 'vipRequired'].includes(error.kind);
-    if (isMissing) return null;
+    if (isMissing && !(error.isOutage && followsOutage)) return null;
     throw error;
   }
 }

@@ -69,6 +69,7 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
       },
       async prefetchTrack() {},
       invalidateResolvedStream() {},
+      noteOutage() {},
     },
     clock,
     budget: defaultPlaybackTimeoutBudget,

@@ -6,6 +6,7 @@ import type { QorAudioService } from '../back-ends/audio-service';
 import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
 import type { QueueManager } from '../queue/queue-manager';
 import type { PlayMode } from '../queue/queue-state';
+import { PlaybackErrorPresenter } from '../recovery/playback-error-presenter';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { PlaybackStreams } from '../streams/audio-stream-manager';
 import { PlaybackHandoffGate } from './playback-handoff-gate';
@@ -152,6 +153,7 @@ export class TrackPlayback {
   start(track: Track, options: PlayOptions): Promise<PlaybackSessionResult> {
     if (!options.isUnattended) this.#choiceId += 1;
     this.#playing = newPlaying(options);
+    this.#options.streams.noteOutage(null);
     return this.#load(track, options.positionMs ?? 0, options.stabilizesSeeks ?? false);
   }
 
@@ -226,7 +228,7 @@ export class TrackPlayback {
   }
 
   async #load(track: Track, positionMs: number, stabilizesSeeks: boolean): Promise<PlaybackSessionResult> {
-    const { display, queue, onLoading, onChange } = this.#options;
+    const { display, queue, streams, onLoading, onChange } = this.#options;
     const { mode, isPaused } = this.#playing;
     this.#gate.startLoading();
     this.#isHalted = false;
@@ -242,6 +244,9 @@ export class TrackPlayback {
     const { requestId } = result;
     if (requestId !== this.requestId) return { kind: 'superseded', requestId };
 
+    const isOutage =
+      result.kind === 'failed' && PlaybackErrorPresenter.lastingTrouble(result.error).trouble === 'outage';
+    streams.noteOutage(isOutage ? track.sourceType : null);
     if (result.kind === 'completed') {
       this.#gate.finishLoading({ stabilizesSeeks });
       if (queue.currentTrack?.id === result.track.id) queue.replaceTrack(result.track.copy());

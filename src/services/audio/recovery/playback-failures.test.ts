@@ -194,6 +194,24 @@ it.each<[failing: string, reason: string, options: TestPlayerOptions]>([
   },
 );
 
+it('asks for lower qualities at the first of several outages, and again when something has played since', async () => {
+  const outage = new YouTubeApiException('service_unavailable', 'HTTP 503');
+  let requests = 0;
+  const player = await openTestPlayer({
+    resolve: async (id, request) => {
+      requests = request;
+      return id === 'b' || request % 2 === 1 ? Promise.reject(outage) : undefined;
+    },
+    media: (address) => (address === 'a#2' ? { breaks: { atMs: 5000, with: reset } } : {}),
+  });
+  await player.playAll('a');
+  await player.until(() => player.sound.played.join(' ') === 'a#2 a#4');
+  await player.finish(player.controller.playTemporary(testTrack('b')));
+  await player.until(() => player.messages.length === 1);
+  // Three qualities, and then the five retries.
+  expect(requests).toBe(8);
+});
+
 it.each<[pressed: string, press: (player: TestPlayer) => Promise<void>, played: string]>([
   ['"Next"', ({ controller }) => controller.next(), 'dg'],
   ['"Previous"', ({ controller }) => controller.previous(), 'da'],

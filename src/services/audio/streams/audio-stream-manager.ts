@@ -1,6 +1,6 @@
 import { Logger } from '../../../core/logging/logger';
 import type { Track } from '../../../data/models/track';
-import type { AudioStreamResult } from '../../../data/sources/capabilities';
+import type { AudioStreamResult, SourceId } from '../../../data/sources/capabilities';
 import type { Clock } from '../../../platform/clock';
 import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
@@ -31,6 +31,7 @@ export type PlaybackStreams = Pick<
   | 'waitForLogin'
   | 'prefetchTrack'
   | 'invalidateResolvedStream'
+  | 'noteOutage'
 >;
 
 /** Turns what resolution found into media that a back end can open. */
@@ -95,6 +96,10 @@ export class AudioStreamManager {
 
   invalidateResolvedStream(track: Track): void {
     this.#resolution.invalidateStream(track);
+  }
+
+  noteOutage(sourceType: SourceId | null): void {
+    this.#resolution.noteOutage(sourceType);
   }
 }
 

@@ -86,6 +86,8 @@ export class StreamResolutionService {
   /** What services said to somebody who seemed to have no login. */
   readonly #refusalsOfVisitors = new WeakSet<Error>();
   readonly #downloadPathsChanged = new EventStream<DownloadPathsChangedEvent>();
+  /** The service that fails for now, or whose servers do. */
+  #outageOf: SourceId | null = null;
   #era = 0;
   #isDisposed = false;
 
@@ -170,6 +172,11 @@ export class StreamResolutionService {
   /** The stream failed: the next play asks for a new one. */
   invalidateStream(track: Track): void {
     if (this.#cache.forget(track)) log.debug(`Discarded the reusable stream for ${track.groupKey}`);
+  }
+
+  /** The service or its servers fail, whatever the quality, and a track is tried again. Null when that is over. */
+  noteOutage(sourceType: SourceId | null): void {
+    this.#outageOf = sourceType;
   }
 
   /** For a library that is emptied: what is still being resolved does not store its track. */
@@ -277,7 +284,8 @@ export class StreamResolutionService {
     ]);
     const config = streamConfig(settings, sourceType);
     const isOneOfMany = purpose === 'download';
-    return { id: sourceId, cid, pageNum, config, authHeaders, failedUrl, isWanted, isOneOfMany };
+    const followsOutage = purpose !== 'download' && sourceType === this.#outageOf;
+    return { id: sourceId, cid, pageNum, config, authHeaders, failedUrl, isWanted, isOneOfMany, followsOutage };
   }
 
   #apply(track: Track, stream: AudioStreamResult, request: StreamRequest): void {
