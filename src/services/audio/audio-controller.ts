@@ -436,7 +436,7 @@ export class AudioController {
     // The radio has emptied the back end, and plays through it.
     if (!this.isRadioPlaybackActive?.() && !(await playback.halt())) return;
     const currentTrack = this.#queue.takeCurrent();
-    if (currentTrack) playback.standBy(currentTrack, queueWalker.queueMode);
+    if (currentTrack) playback.standBy(currentTrack, { mode: queueWalker.queueMode });
   }
 
   /** Nobody waits for what shows over an empty queue; a track that was pressed by itself and paused is still to go on. */

@@ -157,9 +157,9 @@ export class TrackPlayback {
     return this.#load(track, options.positionMs ?? 0, options.stabilizesSeeks ?? false);
   }
 
-  /** Shows a track of the queue that waits for its first play. It is loaded then. */
-  standBy(track: Track, mode: PlayMode): void {
-    this.#playing = newPlaying({ mode, isPressed: false, isPaused: true });
+  /** Shows a track of the queue that waits for its first play, or for the network. It is loaded then. */
+  standBy(track: Track, options: PlayOptions): void {
+    this.#playing = newPlaying({ isPressed: false, isPaused: true, ...options });
     this.#isHalted = true;
     const { display, queue, onChange } = this.#options;
     display.change({ durationMs: null, bufferedPositionMs: 0 });

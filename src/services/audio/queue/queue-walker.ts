@@ -162,7 +162,7 @@ export class QueueWalker {
    * music doesn't end with it when nobody is there to press a button. Whom a refusal is meant for is told by the next
    * track: a second in a row is meant for all.
    */
-  canPassOver(trouble: PlaybackTrouble): boolean {
+  #canPassOver(trouble: PlaybackTrouble): boolean {
     const { isPressed, isUnattended, followsRefusal } = this.#playback.playing;
     if (!this.#canSkip) return false;
     switch (trouble) {
@@ -178,29 +178,17 @@ export class QueueWalker {
     }
   }
 
-  /**
-   * The first of the tracks right before this one that failed, perhaps not for its own sake, where the queue holds it by
-   * now. Null when it has left the queue, or when music has played since.
-   */
-  get failedBefore(): QueuePlace | null {
-    const { failedBefore } = this.#playback.playing;
-    if (!failedBefore || this.#hasPlayed) return null;
-    const { tracks } = this.#queue;
-    const { trackId } = failedBefore;
-    if (tracks[failedBefore.index]?.id === trackId) return failedBefore;
-    const index = tracks.findIndex(({ id }) => id === trackId);
-    return index < 0 ? null : { ...failedBefore, index };
-  }
-
   /** Nothing more can be tried for the track. It is passed over, or the failure stays in sight. */
   async giveUp(track: Track, reason: string | null, trouble: PlaybackTrouble): Promise<void> {
     const { requestId } = this.#playback;
-    const mayPassOver = this.canPassOver(trouble);
+    const mayPassOver = this.#canPassOver(trouble);
     if (mayPassOver) await this.#options.mix.extend();
     if (requestId !== this.#playback.requestId) return;
     const skips = mayPassOver && this.#queue.hasNext && !this.#queue.isOver;
     const message = PlaybackErrorPresenter.cannotPlay(track, reason, skips);
-    if (!skips) return this.#stop(message);
+    // Told by the state until the next series of retries: the last one was in vain.
+    const waitsForLine = trouble === 'line' && this.#options.display.state.isNetworkError;
+    if (!skips) return waitsForLine ? this.#waitForLine() : this.#stop(message);
     this.#options.toasts.showWarning(message);
     await this.#skip(trouble);
   }
@@ -243,7 +231,7 @@ export class QueueWalker {
     if (error.kind === 'rateLimited') {
       this.#fail(reason, 'showWarning');
       this.#tryAgainLater(track);
-    } else if (trouble === 'gone' || this.canPassOver(trouble)) {
+    } else if (trouble === 'gone' || this.#canPassOver(trouble)) {
       await this.giveUp(track, reason, trouble);
     } else {
       this.#stop(t.audio.playbackFailed({ reason }));
@@ -263,15 +251,25 @@ export class QueueWalker {
     });
   }
 
-  /** What kept several from playing may be over when somebody presses Play. That begins with the first of them. */
+  /** The state tells of it already. Playback goes on when the network returns or somebody presses Play. */
+  #waitForLine(): void {
+    const first = this.#returnToFirst({ isPaused: false, isUnattended: true });
+    if (first) this.#options.recovery.waitWith(first, this.#queue.currentPositionMs);
+  }
+
   #stop(message: string): void {
-    const { failedBefore } = this;
-    const track = failedBefore && this.#queue.tracks[failedBefore.index];
-    if (track) {
-      this.#queue.setCurrentIndex(failedBefore.index, failedBefore.positionMs);
-      this.#playback.standBy(track, this.queueMode);
-    }
+    this.#returnToFirst({ isPaused: true });
     this.#fail(message);
+  }
+
+  /** What kept several from playing may be over when playback goes on. That begins with the first of them. */
+  #returnToFirst(options: Pick<PlayOptions, 'isPaused' | 'isUnattended'>): Track | null {
+    const place = this.#failedBefore;
+    const track = place && this.#queue.tracks[place.index];
+    if (!track) return null;
+    this.#queue.setCurrentIndex(place.index, place.positionMs);
+    this.#playback.standBy(track, { ...options, mode: this.queueMode });
+    return track;
   }
 
   #fail(message: string, show: 'showWarning' | 'showError' = 'showError'): void {
@@ -299,6 +297,20 @@ export class QueueWalker {
     return { index, trackId: currentTrack.id, positionMs: this.#options.display.state.positionMs };
   }
 
+  /**
+   * The first of the tracks right before this one that failed, perhaps not for its own sake, where the queue holds it by
+   * now. Null when it has left the queue, or when music has played since.
+   */
+  get #failedBefore(): QueuePlace | null {
+    const { failedBefore } = this.#playback.playing;
+    if (!failedBefore || this.#hasPlayed) return null;
+    const { tracks } = this.#queue;
+    const { trackId } = failedBefore;
+    if (tracks[failedBefore.index]?.id === trackId) return failedBefore;
+    const index = tracks.findIndex(({ id }) => id === trackId);
+    return index < 0 ? null : { ...failedBefore, index };
+  }
+
   /** Music was heard of the track, which came to its turn by itself and thus began at its start. */
   get #hasPlayed(): boolean {
     return !isSamePlace(0, this.#options.display.state.positionMs);
@@ -308,7 +320,7 @@ export class QueueWalker {
   async #skip(trouble: PlaybackTrouble): Promise<void> {
     const { requestId, playing } = this.#playback;
     const isItsOwn = trouble === 'gone' || trouble === 'track';
-    const failedBefore = this.failedBefore ?? (isItsOwn ? null : this.#place);
+    const failedBefore = this.#failedBefore ?? (isItsOwn ? null : this.#place);
     const followsRefusal = trouble === 'refusal' || (playing.followsRefusal && !this.#hasPlayed);
     await this.#options.clock.delay(SKIP_DELAY_MS);
     if (requestId !== this.#playback.requestId) return;

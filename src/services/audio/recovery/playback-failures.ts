@@ -114,10 +114,7 @@ export class PlaybackFailures {
       const { trouble, reason } = PlaybackErrorPresenter.lastingTrouble(event.error);
       // Without a network the next track would fare no better, and its return brings this one back.
       if (!(await isOnline()) || requestId !== playback.requestId) return;
-      // Of a lost line the state tells already, and the track waits for it unless others have failed before.
-      if (trouble === 'outage' || queueWalker.failedBefore || queueWalker.canPassOver(trouble)) {
-        await queueWalker.giveUp(event.track, reason, trouble);
-      }
+      await queueWalker.giveUp(event.track, reason, trouble);
     } else if (event.kind === 'recoveryFailedNonRetryable') {
       await queueWalker.settle(event.track, event.result);
     }

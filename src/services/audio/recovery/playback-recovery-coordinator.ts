@@ -78,6 +78,11 @@ export class PlaybackRecoveryCoordinator {
     if (!isScheduled) this.scheduleRetry(track, positionMs, error);
   }
 
+  /** After all retries were in vain, the next series begins with this track. */
+  waitWith(track: Track, positionMs: number): void {
+    this.#begin(track, positionMs);
+  }
+
   onNetworkRecovered(): Promise<void> {
     return this.#startOver(NETWORK_SETTLES_MS);
   }
