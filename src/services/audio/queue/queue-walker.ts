@@ -163,7 +163,7 @@ export class QueueWalker {
    * track: a second in a row is meant for all.
    */
   #canPassOver(trouble: PlaybackTrouble): boolean {
-    const { isPressed, isUnattended, followsRefusal } = this.#playback.playing;
+    const { isPressed, isUnattended } = this.#playback.playing;
     if (!this.#canSkip) return false;
     switch (trouble) {
       case 'gone':
@@ -174,7 +174,7 @@ export class QueueWalker {
       case 'outage':
         return isUnattended;
       case 'refusal':
-        return isUnattended && !followsRefusal;
+        return isUnattended && !this.#followsRefusal;
     }
   }
 
@@ -311,6 +311,11 @@ export class QueueWalker {
     return index < 0 ? null : { ...failedBefore, index };
   }
 
+  /** One of the tracks right before this one was refused, and no music has played since. */
+  get #followsRefusal(): boolean {
+    return this.#playback.playing.followsRefusal && !this.#hasPlayed;
+  }
+
   /** Music was heard of the track, which came to its turn by itself and thus began at its start. */
   get #hasPlayed(): boolean {
     return !isSamePlace(0, this.#options.display.state.positionMs);
@@ -321,7 +326,7 @@ export class QueueWalker {
     const { requestId, playing } = this.#playback;
     const isItsOwn = trouble === 'gone' || trouble === 'track';
     const failedBefore = this.#failedBefore ?? (isItsOwn ? null : this.#place);
-    const followsRefusal = trouble === 'refusal' || (playing.followsRefusal && !this.#hasPlayed);
+    const followsRefusal = trouble === 'refusal' || this.#followsRefusal;
     await this.#options.clock.delay(SKIP_DELAY_MS);
     if (requestId !== this.#playback.requestId) return;
     const skipsBefore = playing.skipsBefore + 1;
