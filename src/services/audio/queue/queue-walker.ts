@@ -234,7 +234,10 @@ export class QueueWalker {
     } else if (trouble === 'gone' || this.#canPassOver(trouble)) {
       await this.giveUp(track, reason, trouble);
     } else {
-      this.#stop(t.audio.playbackFailed({ reason }));
+      // What is the track's own fault is told with its name, for another one may show then.
+      const isOfAnother = trouble === 'track' && this.#failedBefore !== null;
+      const message = PlaybackErrorPresenter.cannotPlay(track, reason, false);
+      this.#stop(isOfAnother ? message : t.audio.playbackFailed({ reason }));
     }
   }
 

@@ -383,6 +383,15 @@ it('goes on past a song that is refused in its middle, also after one that was r
   await player.until(() => player.played === 'accd');
 });
 
+it('names the last song of a queue that is private when it shows an earlier one', async () => {
+  const player = await openTestPlayer({
+    resolve: async (id) => (id === 'a' ? undefined : Promise.reject(id === 'b' ? overload : isPrivate)),
+  });
+  await player.playAll('abc');
+  await player.until(() => player.state.error !== null);
+  expect(player.state).toMatchObject({ error: 'Cannot play "c": private', playingTrack: { title: 'b' } });
+});
+
 it('keeps the position when its service refuses everything after the connection broke', async () => {
   const player = await openTestPlayer({
     resolve: async (id, request) => (id === 'c' || request === 2 ? Promise.reject(unknown) : undefined),
