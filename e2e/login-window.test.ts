@@ -43,7 +43,7 @@ afterEach(async () => {
 });
 
 async function start(path: string): Promise<void> {
-  const environment = { QOR_STAND_IN: standIn.url, PATH: path };
+  const environment = { QOR_STAND_IN: standIn.urls.join(), PATH: path };
   qor = runQor(folder, ['--no-window'], { program: 'dist/e2e/host.js', environment });
   ({ host, socket } = await connectAsPage(await printedAddress(qor)));
 }

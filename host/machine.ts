@@ -89,7 +89,7 @@ export class Machine {
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,
       loginWindows: new HostLoginWindows(this.loginBrowsers),
-      workers: new HostWorkers(jobThreadFile, { dataFolder: folders.data, diversion: rewriteUrl?.server }),
+      workers: new HostWorkers(jobThreadFile, { dataFolder: folders.data, diversion: rewriteUrl?.servers }),
       system: new HostSystem({ version, repository, access: this.#access, warnings: this.warnings, lookUpHost }),
     });
   }

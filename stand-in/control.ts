@@ -23,6 +23,12 @@ interface Logins {
 /** YouTube takes the visitor for a bot, or has had too many requests; or an outdated client is shown a notice. */
 export type YoutubeRefusal = 'botCheck' | 'tooManyRequests' | 'notice';
 
+/** How far away the services are, and how much comes through from all of them together. */
+export interface Line {
+  roundTripMs: number;
+  megabitsPerSecond: number;
+}
+
 /** All that changes while a stand-in runs: by the requests that it gets, by a test or by POST /_control. */
 export interface StandInControl {
   /** Status of live rooms by real room id, in place of their own. */
@@ -78,6 +84,8 @@ export interface StandInControl {
   youtubeRefusedClients: readonly string[];
   /** The search that QQ Music leaves to those who are not logged in. In most places, the one by names has ended. */
   qqMusicSearch: 'byLyrics' | 'byNames' | 'none';
+  /** What lies between QOR and the services; null for nothing, as they run on this machine. */
+  line: Line | null;
   /** Nothing answers, as if there were no network. */
   isOffline: boolean;
 }
@@ -117,6 +125,7 @@ export function defaultControl(): StandInControl {
     youtubeMindsUserAgents: false,
     youtubeRefusedClients: [],
     qqMusicSearch: 'byLyrics',
+    line: null,
     isOffline: false,
   };
 }

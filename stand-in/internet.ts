@@ -12,12 +12,12 @@ export interface Internet {
   lookUpHost(): Promise<string[]>;
 }
 
-export function internetAt(standInUrl: string): Internet {
+export function internetAt(standInUrls: readonly string[]): Internet {
   return {
     repository: STAND_IN_REPOSITORY,
-    rewriteUrl: divertTo(standInUrl),
+    rewriteUrl: divertTo(standInUrls),
     async lookUpHost() {
-      await fetch(`${standInUrl}/_requests`, { method: 'HEAD' });
+      await fetch(`${standInUrls[0]}/_requests`, { method: 'HEAD' });
       return ['127.0.0.1'];
     },
   };

@@ -1,4 +1,4 @@
-import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -7,6 +7,7 @@ import { bilibiliRoutes } from './bilibili/bilibili';
 import { bilibiliWebLoginRoutes } from './bilibili/bilibili-web-login';
 import { defaultControl, type StandInControl } from './control';
 import { type Internet, internetAt } from './internet';
+import { LineTraffic } from './line';
 import { noiseRoutes } from './music/noise';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
@@ -35,54 +36,71 @@ const routes: readonly Route[] = [
 ];
 
 const CONTROL_PATH = '/_control';
+/** Enough for each host of the services that QOR asks. */
+const SERVERS = 32;
+/** As long as the services keep a connection that nobody uses. */
+const KEPT_MS = 60_000;
 
 export interface StandIn extends Internet {
-  readonly url: string;
+  /** It answers the same at each. With one of its own, a host of the internet also has connections of its own. */
+  readonly urls: readonly string[];
   readonly control: StandInControl;
   /** Everything that was asked, the oldest first. */
   readonly requests: readonly StandInRequest[];
   close(): Promise<void>;
 }
 
-/** Starts the stand-in on a free port of the loopback interface. */
+/** Starts the stand-in on free ports of the loopback interface. */
 export async function startStandIn(): Promise<StandIn> {
   const control = defaultControl();
   const requests: StandInRequest[] = [];
-  const server = createServer(async (incoming, outgoing) => {
+  const traffic = new LineTraffic(control);
+  const hear = async (incoming: IncomingMessage, outgoing: ServerResponse) => {
     if (control.isOffline && incoming.url !== CONTROL_PATH) {
       outgoing.destroy();
       return;
     }
     try {
-      await send(outgoing, await answer(incoming, control, requests), incoming.method === 'HEAD');
+      const response = await answer(incoming, control, requests, traffic);
+      await send(outgoing, response, incoming.method === 'HEAD', traffic);
     } catch (error) {
       // A listener who leaves ends a stream early; anything else is a fault of the stand-in.
-      if (!outgoing.headersSent) await send(outgoing, { status: 500, body: String(error) }, false);
+      if (!outgoing.headersSent) await send(outgoing, { status: 500, body: String(error) }, false, traffic);
       else outgoing.destroy();
     }
-  });
-  await new Promise<void>((resolve, reject) => {
-    server.once('error', reject);
-    server.listen(0, '127.0.0.1', resolve);
-  });
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  };
+  const servers = Array.from({ length: SERVERS }, () => createServer({ keepAliveTimeout: KEPT_MS }, hear));
+  const urls = await Promise.all(servers.map(listen));
   return {
-    url,
+    urls,
     control,
     requests,
-    ...internetAt(url),
-    close: () =>
-      new Promise((resolve) => {
-        server.close(() => resolve());
-        server.closeAllConnections();
-      }),
+    ...internetAt(urls),
+    async close() {
+      await Promise.all(servers.map(close));
+    },
   };
+}
+
+function listen(server: Server): Promise<string> {
+  return new Promise((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(0, '127.0.0.1', () => resolve(`http://127.0.0.1:${(server.address() as AddressInfo).port}`));
+  });
+}
+
+function close(server: Server): Promise<void> {
+  return new Promise((resolve) => {
+    server.close(() => resolve());
+    server.closeAllConnections();
+  });
 }
 
 async function answer(
   incoming: IncomingMessage,
   control: StandInControl,
   requests: StandInRequest[],
+  traffic: LineTraffic,
 ): Promise<StandInResponse> {
   const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://stand-in');
   const body = await readBody(incoming);
@@ -92,6 +110,7 @@ async function answer(
   }
   if (pathname === '/_requests') return { body: requests.map(describe) };
 
+  await traffic.travel(incoming.socket);
   const [, host = '', path = '/'] = /^\/([^/]*)(.*)$/.exec(pathname) ?? [];
   const request: StandInRequest = {
     method: incoming.method ?? 'GET',
@@ -131,7 +150,12 @@ async function readBody(incoming: IncomingMessage): Promise<string> {
   return Buffer.concat(chunks).toString();
 }
 
-async function send(outgoing: ServerResponse, response: StandInResponse, headOnly: boolean): Promise<void> {
+async function send(
+  outgoing: ServerResponse,
+  response: StandInResponse,
+  headOnly: boolean,
+  traffic: LineTraffic,
+): Promise<void> {
   const { status = 200, headers = {}, body = '' } = response;
   const isJson = typeof body === 'object' && !Buffer.isBuffer(body) && !(body instanceof Readable);
   outgoing.writeHead(status, {
@@ -141,9 +165,9 @@ async function send(outgoing: ServerResponse, response: StandInResponse, headOnl
   if (headOnly) {
     if (body instanceof Readable) body.destroy();
     outgoing.end();
-  } else if (body instanceof Readable) {
-    await pipeline(body, outgoing);
-  } else {
-    outgoing.end(isJson ? JSON.stringify(body) : body);
+    return;
   }
+  const carried = traffic.carry(isJson ? JSON.stringify(body) : body, outgoing.req.socket);
+  if (carried instanceof Readable) await pipeline(carried, outgoing);
+  else outgoing.end(carried);
 }

@@ -33,7 +33,7 @@ export class RealWindow {
   static async ofQor(standIn: StandIn, fill: (folder: string) => Promise<void>): Promise<RealWindow> {
     const folder = await temporaryFolder();
     await fill(folder);
-    const environment = { QOR_STAND_IN: standIn.url, PATH: await controlledBrowserPath(folder) };
+    const environment = { QOR_STAND_IN: standIn.urls.join(), PATH: await controlledBrowserPath(folder) };
     const host = runQor(folder, [], { program: 'dist/e2e/host.js', environment });
     return new RealWindow(folder, host.process.pid, () => {
       host.process.kill();

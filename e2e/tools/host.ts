@@ -7,5 +7,5 @@ await runHost(parseOptions(process.argv.slice(2)), {
   builtFolder: new URL('..', import.meta.url),
   // Where tests run there may be no loudspeaker.
   mpvOptions: { ao: 'null' },
-  ...internetAt(process.env.QOR_STAND_IN ?? ''),
+  ...internetAt(process.env.QOR_STAND_IN?.split(',') ?? []),
 });

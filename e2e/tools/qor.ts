@@ -45,7 +45,7 @@ export class Qor {
     await this.#window?.close();
     this.#host ??= runQor(this.folder, ['--no-window', ...this.options], {
       program: 'dist/e2e/host.js',
-      environment: { QOR_STAND_IN: this.standIn.url, PATH: await headlessBrowserPath(this.folder) },
+      environment: { QOR_STAND_IN: this.standIn.urls.join(), PATH: await headlessBrowserPath(this.folder) },
     });
     const address = await printedAddress(this.#host);
     this.#window = await this.#browser.newContext({ locale: 'en', ...window });

@@ -4,8 +4,8 @@ import type { FolderAccess } from '../storage/folder-access';
 /** What a thread is told of its host, to reach files and network under the same rules. */
 export interface JobSurroundings {
   readonly dataFolder: string;
-  /** The stand-in's address, when it plays the internet. */
-  readonly diversion: string | undefined;
+  /** The stand-in's addresses, when it plays the internet. */
+  readonly diversion: readonly string[] | undefined;
 }
 
 /** What a job can do while it runs on its own thread. */

@@ -2,15 +2,23 @@
 export interface RewriteUrl {
   (url: string): string;
   /** What `divertTo` was given. A function doesn't reach a worker thread, which makes its own of this. */
-  readonly server?: string;
+  readonly servers?: readonly string[];
 }
 
-/** Addresses of the internet become paths on the server. Those of this machine stay as they are. */
-export function divertTo(server: string): RewriteUrl {
+/**
+ * Addresses of the internet become paths on the servers, those of a host always on the same one. Addresses of this
+ * machine stay as they are.
+ */
+export function divertTo(servers: readonly string[]): RewriteUrl {
+  const hosts: string[] = [];
+  const serverOf = (host: string) => {
+    if (!hosts.includes(host)) hosts.push(host);
+    return servers[hosts.indexOf(host) % servers.length];
+  };
   const rewrite = (url: string) => {
     const { protocol, hostname, host, pathname, search } = new URL(url);
     const isOfInternet = /^https?:$/.test(protocol) && !/^(localhost|127\.[\d.]+|\[::1\])$/.test(hostname);
-    return isOfInternet ? `${server}/${host}${pathname}${search}` : url;
+    return isOfInternet ? `${serverOf(host)}/${host}${pathname}${search}` : url;
   };
-  return Object.assign(rewrite, { server });
+  return Object.assign(rewrite, { servers });
 }

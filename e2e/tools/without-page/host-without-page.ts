@@ -17,7 +17,7 @@ export interface HostWithoutPage {
 export async function startHostWithoutPage(folder: string, standIn: StandIn): Promise<HostWithoutPage> {
   const qor = runQor(folder, ['--no-window'], {
     program: 'dist/e2e/host.js',
-    environment: { QOR_STAND_IN: standIn.url },
+    environment: { QOR_STAND_IN: standIn.urls.join() },
   });
   const { host } = await connectAsPage(await printedAddress(qor));
   const clock = new ManualClock(new Date());
