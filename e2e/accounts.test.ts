@@ -26,7 +26,7 @@ it("logs in by QR code, plays a members' song the next day, and logs out without
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: new RegExp(`^Slow Train to Saturn VIP.*${NETEASE}`) }).click();
   await page.getByRole('region', { name: 'Now playing' }).getByRole('button', { name: 'Pause' }).waitFor();
-  const sound = () => qor.standIn.requests.filter(({ path }) => path.endsWith('.m4a'));
+  const sound = () => qor.standIn.requests.filter(({ path }) => path.endsWith('.mp3'));
   await expect.poll(() => sound().length).toBeGreaterThan(0);
   expect(sound().filter(({ headers }) => headers.cookie)).toEqual([]);
 

@@ -43,7 +43,10 @@ export class LineTraffic {
     if (!this.#control.line) return body;
     keepSendBufferSmall(socket);
     const chunks = body instanceof Readable ? body : [Buffer.from(body)];
-    return Readable.from(this.#pieces(chunks, this.#connectionOf(socket)), { objectMode: false, highWaterMark: PIECE_BYTES });
+    return Readable.from(this.#pieces(chunks, this.#connectionOf(socket)), {
+      objectMode: false,
+      highWaterMark: PIECE_BYTES,
+    });
   }
 
   async *#pieces(chunks: AsyncIterable<Buffer> | Iterable<Buffer>, connection: Connection): AsyncGenerator<Buffer> {

@@ -274,5 +274,6 @@ function sendStream(request: StandInRequest): StandInResponse | Promise<StandInR
   const part = song?.bilibili.parts[index];
   if (!song || !part) return { status: 404 };
   const durationMs = request.path.endsWith('preview.mp4') ? PREVIEW_MS : part.durationMs;
-  return answerWithAudio(request, { pitch: song.pitch * (1 + index / 4), durationMs }, 'm4a');
+  const format = request.path.endsWith('.m4s') ? 'm4s' : 'm4a';
+  return answerWithAudio(request, { pitch: song.pitch * (1 + index / 4), durationMs }, format);
 }

@@ -41,7 +41,8 @@ async function demonstrate(): Promise<void> {
 /** The others are made when they are first played. */
 async function composeSongs(): Promise<void> {
   const withLyrics = songs.filter(({ lyrics }) => lyrics.length > 0);
-  await Promise.all(withLyrics.flatMap((song) => [audioFile(song, 'm4a'), audioFile(song, 'webm')]));
+  const formats = ['webm', 'm4s', 'mp3'] as const;
+  await Promise.all(withLyrics.flatMap((song) => formats.map((format) => audioFile(song, format))));
 }
 
 try {

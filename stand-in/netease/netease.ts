@@ -289,9 +289,9 @@ function stream(id: number, bitrate: number, request: StandInRequest): object {
   return {
     id,
     // The real addresses also change with every request.
-    url: `http://${AUDIO_HOST}/${Date.now()}/${bitrate}/${id}.m4a`,
+    url: `http://${AUDIO_HOST}/${Date.now()}/${bitrate}/${id}.mp3`,
     br: bitrate,
-    type: 'm4a',
+    type: 'mp3',
     code: 200,
     expi: 1200,
     fee: fee(song),
@@ -300,8 +300,8 @@ function stream(id: number, bitrate: number, request: StandInRequest): object {
 }
 
 function answerSound(request: StandInRequest): Promise<StandInResponse> | StandInResponse {
-  const song = findSong(Number(/(\d+)\.m4a$/.exec(request.path)?.[1]));
-  return song ? answerWithAudio(request, song, 'm4a') : { status: 404 };
+  const song = findSong(Number(/(\d+)\.mp3$/.exec(request.path)?.[1]));
+  return song ? answerWithAudio(request, song, 'mp3') : { status: 404 };
 }
 
 function playlistEntry(playlist: NeteasePlaylist): object {

@@ -58,10 +58,10 @@ it('finds a song that then plays', async () => {
   });
 
   const stream = await source.getAudioStream({ id: track?.sourceId ?? '', config: { ...config, qualityLevel: 'low' } });
-  expect(stream).toMatchObject({ bitrate: 128_000, container: 'm4a', streamType: 'audioOnly', expiryMs: 1_200_000 });
+  expect(stream).toMatchObject({ bitrate: 128_000, container: 'mp3', streamType: 'audioOnly', expiryMs: 1_200_000 });
   const { headers, body } = await test.platform.http.bytes({ url: stream.url, headers: { Range: 'bytes=0-31' } });
-  expect(headers['content-type']).toBe('audio/mp4');
-  expect(new TextDecoder().decode(body)).toContain('ftyp');
+  expect(headers['content-type']).toBe('audio/mpeg');
+  expect(new TextDecoder().decode(body)).toContain('ID3');
 });
 
 it('plays a membership song for members, and sends the login to the API only', async () => {
