@@ -8,6 +8,7 @@ import { benchPlaylists } from './library/playlists';
 import { benchAudioGap } from './playback/audio-gap';
 import { benchDetailPanel } from './playback/detail-panel';
 import { benchEndurance } from './playback/endurance';
+import { benchLine } from './playback/line';
 import { benchLongQueue } from './playback/long-queue';
 import { benchLyrics } from './playback/lyrics';
 import { benchQueue } from './playback/queue';
@@ -34,6 +35,7 @@ const benches: Readonly<Record<string, (print: Print) => Promise<void>>> = {
   history: benchHistory,
   import: benchImport,
   library: benchLibrary,
+  line: benchLine,
   'long-queue': benchLongQueue,
   lyrics: benchLyrics,
   pages: benchPages,

@@ -1,11 +1,8 @@
 import type { Page } from 'playwright-core';
-import { trackSchema } from '../../src/data/database/schemas/track-schema';
 import { LyricsMatch } from '../../src/data/models/lyrics-match';
-import { Track } from '../../src/data/models/track';
 import { LyricsRepository } from '../../src/data/repositories/lyrics-repository';
-import { QueueRepository } from '../../src/data/repositories/queue-repository';
 import type { Song } from '../../stand-in/music/songs';
-import { type Library, measureInQor, playableSongs } from '../tools/prepared-library';
+import { type Library, measureInQor, playableSongs, queueTracks, trackOf } from '../tools/prepared-library';
 import { residentMemory } from '../tools/resident-memory';
 import type { Print } from '../tools/timing';
 
@@ -53,23 +50,14 @@ async function memory(page: Page): Promise<string> {
   return `${heap}, ${metric('Nodes')} elements, ${metric('JSEventListeners')} listeners`;
 }
 
-function trackOf({ bilibili, youtube, netease }: Song, sourceType: 'bilibili' | 'youtube' | 'netease'): Track {
-  const source = {
-    bilibili: { sourceId: bilibili.bvid, cid: bilibili.parts[0]?.cid ?? null },
-    youtube: { sourceId: youtube.id },
-    netease: { sourceId: `${netease.id}` },
-  };
-  return new Track({ sourceType, title: 'Queued', ...source[sourceType] });
-}
-
-async function queueSongsWithLyrics({ database }: Library): Promise<void> {
-  const queues = new QueueRepository(database);
-  const queue = await queues.getOrCreate();
-  queue.trackIds = await database.collection(trackSchema).putMany(queued.map(({ track }) => track));
-  queue.loopMode = 'all';
-  await queues.save(queue);
+async function queueSongsWithLyrics(library: Library): Promise<void> {
+  await queueTracks(
+    library,
+    queued.map(({ track }) => track),
+    'all',
+  );
   for (const { song, track } of queued) {
-    await new LyricsRepository(database).save(
+    await new LyricsRepository(library.database).save(
       new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'netease', externalId: `${song.netease.id}` }),
     );
   }

@@ -4,10 +4,11 @@ import type { OpenDatabase } from '../../src/data/database/database';
 import { runDatabaseMigration } from '../../src/data/database/migration';
 import { openQorDatabase } from '../../src/data/database/open-database';
 import { trackSchema } from '../../src/data/database/schemas/track-schema';
+import type { LoopMode } from '../../src/data/models/play-queue';
 import { Track } from '../../src/data/models/track';
 import { QueueRepository } from '../../src/data/repositories/queue-repository';
 import type { Platform } from '../../src/platform/platform';
-import { songs } from '../../stand-in/music/songs';
+import { type Song, songs } from '../../stand-in/music/songs';
 import { openTestPlatform } from '../../testing/test-platform';
 
 /** The services refuse some of the others. */
@@ -34,27 +35,44 @@ export async function prepareLibrary(folder: string, fill: FillLibrary): Promise
 }
 
 /** Opens QOR on such a library in a real browser, with the stand-in for the internet, until `measure` is done. */
-export async function measureInQor(fill: FillLibrary, measure: (page: Page, qor: Qor) => Promise<void>): Promise<void> {
+export async function measureInQor<T>(fill: FillLibrary, measure: (page: Page, qor: Qor) => Promise<T>): Promise<T> {
   const qor = await Qor.prepare();
   try {
     await prepareLibrary(qor.folder, fill);
-    await measure(await qor.open(), qor);
+    return await measure(await qor.open(), qor);
   } finally {
     await qor.dispose();
   }
 }
 
-/** A queue of the songs of all services, over and over. Their name is one that nobody searches for. */
-export async function queueSongs({ database }: Library): Promise<void> {
-  const title = 'Queued';
-  const tracks = playableSongs.flatMap(({ bilibili, youtube, netease }) => [
-    new Track({ sourceType: 'bilibili', sourceId: bilibili.bvid, title }),
-    new Track({ sourceType: 'youtube', sourceId: youtube.id, title }),
-    new Track({ sourceType: 'netease', sourceId: `${netease.id}`, title }),
-  ]);
+/** Its name is one that nobody searches for. */
+export function trackOf({ bilibili, youtube, netease }: Song, sourceType: 'bilibili' | 'youtube' | 'netease'): Track {
+  const source = {
+    bilibili: { sourceId: bilibili.bvid, cid: bilibili.parts[0]?.cid ?? null },
+    youtube: { sourceId: youtube.id },
+    netease: { sourceId: `${netease.id}` },
+  };
+  return new Track({ sourceType, title: 'Queued', ...source[sourceType] });
+}
+
+/** A queue of the songs of all services, over and over. */
+export async function queueSongs(library: Library): Promise<void> {
+  const services = ['bilibili', 'youtube', 'netease'] as const;
+  await queueTracks(
+    library,
+    playableSongs.flatMap((song) => services.map((service) => trackOf(song, service))),
+    'all',
+  );
+}
+
+export async function queueTracks(
+  { database }: Library,
+  tracks: readonly Track[],
+  loopMode: LoopMode = 'none',
+): Promise<void> {
   const queues = new QueueRepository(database);
   const queue = await queues.getOrCreate();
   queue.trackIds = await database.collection(trackSchema).putMany(tracks);
-  queue.loopMode = 'all';
+  queue.loopMode = loopMode;
   await queues.save(queue);
 }

@@ -1,0 +1,155 @@
+import { once } from 'node:events';
+import { Agent, type IncomingMessage, request } from 'node:http';
+import { buffer } from 'node:stream/consumers';
+import type { Locator, Page } from 'playwright-core';
+import type { Qor } from '../../e2e/tools/qor';
+import { goTo } from '../../e2e/tools/steps/go-to';
+import type { Line } from '../../stand-in/control';
+import { audioFile } from '../../stand-in/music/audio';
+import type { StandInRequest } from '../../stand-in/route';
+import { type Library, measureInQor, playableSongs, queueTracks, trackOf } from '../tools/prepared-library';
+import { pressAndListen } from '../tools/press-and-listen';
+import { type Print, timed } from '../tools/timing';
+import { benchSilences } from './silences';
+
+const FAR: Line = { roundTripMs: 100, megabitsPerSecond: 20 };
+const RUNS = 3;
+/** Most people hear a song for at least a moment before they want another one. */
+const HEARD_MS = 5000;
+
+const keptConnections = new Agent({ keepAlive: true });
+
+interface Service {
+  readonly id: 'youtube' | 'bilibili' | 'netease';
+  readonly name: string;
+  readonly format: 'webm' | 'm4s' | 'mp3';
+  /** The paths that must be asked for a song that was found, each with something of the answer before. */
+  readonly necessary: readonly RegExp[];
+  /** Browsers don't begin to play with less of its sound. */
+  readonly firstBytes: number;
+}
+
+const services: readonly Service[] = [
+  {
+    id: 'youtube',
+    name: 'YouTube',
+    format: 'webm',
+    necessary: [/\/player$/, /\/videoplayback$/],
+    firstBytes: 32_768,
+  },
+  {
+    id: 'bilibili',
+    name: 'Bilibili',
+    format: 'm4s',
+    necessary: [/\/pagelist$/, /\/playurl$/, /\.m4s$/],
+    firstBytes: 32_768,
+  },
+  {
+    id: 'netease',
+    name: 'NetEase Cloud Music',
+    format: 'mp3',
+    necessary: [/\/player\/url/, /\.mp3$/],
+    firstBytes: 65_536,
+  },
+];
+
+/** What people wait for who are far from the services, and what they miss where a line hardly carries a song. */
+export async function benchLine(print: Print): Promise<void> {
+  print(`from the press to the sound, at ${FAR.roundTripMs} ms and ${FAR.megabitsPerSecond} Mbit/s`);
+  for (const service of services) {
+    // Else the stand-in composes its songs when they are first played.
+    await Promise.all(playableSongs.map((song) => audioFile(song, service.format)));
+    await benchPresses(print, service);
+  }
+  await benchSilences(print);
+}
+
+interface Press {
+  readonly name: string;
+  readonly ms: number;
+  readonly leastMs: number;
+}
+
+async function benchPresses(print: Print, service: Service): Promise<void> {
+  const runs: Press[][] = [];
+  for (let run = 0; run < RUNS; run += 1) runs.push(await pressSongs(service));
+  runs[0]?.forEach(({ name }, index) => {
+    const presses = runs.flatMap((run) => run[index] ?? []);
+    const waits = presses.map(({ ms }) => (Number.isFinite(ms) ? ms.toFixed(0) : 'never'));
+    const leastMs = Math.min(...presses.map((press) => press.leastMs));
+    print(`  ${service.name}, ${name}: ${waits.join(', ')} ms; the least is ${leastMs.toFixed(0)} ms`);
+  });
+}
+
+/** In a QOR that was just started, so that no song finds connections that were opened for another one. */
+function pressSongs(service: Service): Promise<Press[]> {
+  const [song, ...others] = playableSongs;
+  const fill = (library: Library) =>
+    queueTracks(
+      library,
+      others.map((other) => trackOf(other, service.id)),
+    );
+  return measureInQor(fill, async (page, qor) => {
+    const { control, requests } = qor.standIn;
+    control.line = FAR;
+    const found = await find(page, service, song?.title ?? '');
+    const press = async (pressed: Locator) => {
+      const { afterMs } = await pressAndListen(pressed);
+      await page.waitForTimeout(HEARD_MS);
+      return afterMs;
+    };
+    const asked = requests.length;
+    const freshMs = await press(found);
+    const necessary = service.necessary.flatMap(
+      (necessaryPath) =>
+        requests.slice(asked).find(({ method, path }) => method !== 'HEAD' && necessaryPath.test(path)) ?? [],
+    );
+    const next = page.getByRole('button', { name: 'Next' });
+    // Back to the queue, which goes on where it was left.
+    await press(next);
+    const nextMs = await press(next);
+    const againMs = await press(found);
+    await qor.quit();
+
+    const send = (asked: StandInRequest) => ask(qor, asked, service.firstBytes);
+    // A search has just used the connection to the service. That to its sound is new, but not for the same song again.
+    for (const each of necessary.slice(0, 1)) await send(each);
+    const leastMs = await timed(async () => {
+      for (const each of necessary) await send(each);
+    }, 1);
+    const leastAgainMs = await timed(() => Promise.all(necessary.slice(-1).map(send)));
+    return [
+      { name: 'a fresh song', ms: freshMs, leastMs },
+      { name: 'the same song again', ms: againMs, leastMs: leastAgainMs },
+      // All of it can be there before.
+      { name: 'the next song', ms: nextMs, leastMs: 0 },
+    ];
+  });
+}
+
+async function find(page: Page, { name }: Service, title: string): Promise<Locator> {
+  await goTo(page, 'Search');
+  await page.getByRole('button', { name, exact: true }).click();
+  const field = page.getByRole('search').getByRole('textbox');
+  await field.fill(title);
+  await field.press('Enter');
+  const found = page.locator('button[data-row-focus]', { hasText: title }).first();
+  await found.waitFor();
+  await page.waitForLoadState('networkidle');
+  return found;
+}
+
+/** Sends again what QOR has sent, and reads the answer, of sound only its beginning. */
+async function ask({ standIn }: Qor, asked: StandInRequest, firstBytes: number): Promise<void> {
+  const { method, host, path, query, headers, body } = asked;
+  const outgoing = request(standIn.rewriteUrl(`https://${host}${path}?${query}`), {
+    agent: keptConnections,
+    method,
+    headers: { ...headers, range: `bytes=0-${firstBytes - 1}` },
+  });
+  const answered = once(outgoing, 'response');
+  outgoing.end(body);
+  const [answer] = (await answered) as [IncomingMessage];
+  if (answer.statusCode !== 200 && answer.statusCode !== 206) throw new Error(`${host} answers ${answer.statusCode}`);
+  await buffer(answer);
+}
