@@ -7,7 +7,7 @@ import { goTo } from '../../e2e/tools/steps/go-to';
 import type { Line } from '../../stand-in/control';
 import { audioFile } from '../../stand-in/music/audio';
 import type { StandInRequest } from '../../stand-in/route';
-import { type Library, measureInQor, playableSongs, queueTracks, trackOf } from '../tools/prepared-library';
+import { measureInQor, playableSongs, queueTracks, trackOf } from '../tools/prepared-library';
 import { pressAndListen } from '../tools/press-and-listen';
 import { type Print, timed } from '../tools/timing';
 import { benchSilences } from './silences';
@@ -84,47 +84,48 @@ async function benchPresses(print: Print, service: Service): Promise<void> {
 /** In a QOR that was just started, so that no song finds connections that were opened for another one. */
 function pressSongs(service: Service): Promise<Press[]> {
   const [song, ...others] = playableSongs;
-  const fill = (library: Library) =>
-    queueTracks(
-      library,
-      others.map((other) => trackOf(other, service.id)),
-    );
-  return measureInQor(fill, async (page, qor) => {
-    const { control, requests } = qor.standIn;
-    control.line = FAR;
-    const found = await find(page, service, song?.title ?? '');
-    const press = async (pressed: Locator) => {
-      const { afterMs } = await pressAndListen(pressed);
-      await page.waitForTimeout(HEARD_MS);
-      return afterMs;
-    };
-    const asked = requests.length;
-    const freshMs = await press(found);
-    const necessary = service.necessary.flatMap(
-      (necessaryPath) =>
-        requests.slice(asked).find(({ method, path }) => method !== 'HEAD' && necessaryPath.test(path)) ?? [],
-    );
-    const next = page.getByRole('button', { name: 'Next' });
-    // Back to the queue, which goes on where it was left.
-    await press(next);
-    const nextMs = await press(next);
-    const againMs = await press(found);
-    await qor.quit();
+  // The first one is loaded at the start, which would open the connection to this service's sound.
+  const another = service.id === 'youtube' ? 'netease' : 'youtube';
+  const queue = others.map((other, index) => trackOf(other, index === 0 ? another : service.id));
+  return measureInQor(
+    (library) => queueTracks(library, queue),
+    async (page, qor) => {
+      const { control, requests } = qor.standIn;
+      control.line = FAR;
+      const found = await find(page, service, song?.title ?? '');
+      const press = async (pressed: Locator) => {
+        const { afterMs } = await pressAndListen(pressed);
+        await page.waitForTimeout(HEARD_MS);
+        return afterMs;
+      };
+      const asked = requests.length;
+      const freshMs = await press(found);
+      const necessary = service.necessary.flatMap(
+        (necessaryPath) =>
+          requests.slice(asked).find(({ method, path }) => method !== 'HEAD' && necessaryPath.test(path)) ?? [],
+      );
+      const next = page.getByRole('button', { name: 'Next' });
+      // Back to the queue, which goes on where it was left.
+      await press(next);
+      const nextMs = await press(next);
+      const againMs = await press(found);
+      await qor.quit();
 
-    const send = (asked: StandInRequest) => ask(qor, asked, service.firstBytes);
-    // A search has just used the connection to the service. That to its sound is new, but not for the same song again.
-    for (const each of necessary.slice(0, 1)) await send(each);
-    const leastMs = await timed(async () => {
-      for (const each of necessary) await send(each);
-    }, 1);
-    const leastAgainMs = await timed(() => Promise.all(necessary.slice(-1).map(send)));
-    return [
-      { name: 'a fresh song', ms: freshMs, leastMs },
-      { name: 'the same song again', ms: againMs, leastMs: leastAgainMs },
-      // All of it can be there before.
-      { name: 'the next song', ms: nextMs, leastMs: 0 },
-    ];
-  });
+      const send = (asked: StandInRequest) => ask(qor, asked, service.firstBytes);
+      // A search has just used the connection to the service. That to its sound is new, but not for the same song again.
+      for (const each of necessary.slice(0, 1)) await send(each);
+      const leastMs = await timed(async () => {
+        for (const each of necessary) await send(each);
+      }, 1);
+      const leastAgainMs = await timed(() => Promise.all(necessary.slice(-1).map(send)));
+      return [
+        { name: 'a fresh song', ms: freshMs, leastMs },
+        { name: 'the same song again', ms: againMs, leastMs: leastAgainMs },
+        // All of it can be there before.
+        { name: 'the next song', ms: nextMs, leastMs: 0 },
+      ];
+    },
+  );
 }
 
 async function find(page: Page, { name }: Service, title: string): Promise<Locator> {
@@ -145,7 +146,7 @@ async function ask({ standIn }: Qor, asked: StandInRequest, firstBytes: number):
   const outgoing = request(standIn.rewriteUrl(`https://${host}${path}?${query}`), {
     agent: keptConnections,
     method,
-    headers: { ...headers, range: `bytes=0-${firstBytes - 1}` },
+    headers: { ...headers, connection: 'keep-alive', range: `bytes=0-${firstBytes - 1}` },
   });
   const answered = once(outgoing, 'response');
   outgoing.end(body);

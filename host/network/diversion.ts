@@ -6,8 +6,8 @@ export interface RewriteUrl {
 }
 
 /**
- * Addresses of the internet become paths on the servers, those of a host always on the same one. Addresses of this
- * machine stay as they are.
+ * Addresses of the internet become paths on the servers. While there are enough, each host has one to itself, and so
+ * connections of its own. Addresses of this machine stay as they are.
  */
 export function divertTo(servers: readonly string[]): RewriteUrl {
   const hosts: string[] = [];
