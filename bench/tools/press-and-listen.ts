@@ -29,10 +29,11 @@ export function pressAndListen(pressed: Locator, forMs = 0): Promise<Heard> {
     element.click();
     let heardMs = 0;
     while (heardMs === 0 && performance.now() - pressedAt < 60_000) heardMs = await listen();
-    const startedAt = heardMs > 0 ? performance.now() - heardMs : Number.POSITIVE_INFINITY;
-    while (performance.now() - startedAt < forMs) heardMs += await listen();
-    const silentMs = performance.now() - startedAt - heardMs;
+    const startedAt = performance.now() - heardMs;
+    while (heardMs > 0 && performance.now() - startedAt < forMs) heardMs += await listen();
+    // The two clocks may differ by a moment.
+    const silentMs = Math.max(0, performance.now() - startedAt - heardMs);
     HTMLMediaElement.prototype.play = play;
-    return { afterMs: startedAt - pressedAt, silentMs };
+    return { afterMs: heardMs > 0 ? startedAt - pressedAt : Number.POSITIVE_INFINITY, silentMs };
   }, forMs);
 }
