@@ -282,14 +282,31 @@ it.each([
   expect(standIn.requests.at(-1)?.headers.cookie).not.toContain('SESSDATA');
 });
 
-it.each([-351, -352, -401])('knows %i for risk control, and advises a login only to whom has none', async (code) => {
-  standIn.control.fail['/x/player/*'] = { code };
-  const play = (authHeaders: typeof login | null) =>
-    source.getAudioStream(requestFor('Blue Hour', { cid: 1, authHeaders }));
-  const refusal = { kind: 'rateLimited', numericCode: code };
-  await expect(play(null)).rejects.toMatchObject({ ...refusal, message: expect.stringContaining('signing in') });
-  await expect(play(login)).rejects.toMatchObject({ ...refusal, message: expect.not.stringContaining('signing in') });
-});
+it.each([
+  ['code', -351, 'signing in', true],
+  ['code', -352, 'signing in', true],
+  ['code', -401, 'signing in', true],
+  ['status', 401, 'Server error (401)', true],
+  ['code', -412, 'signing in', false],
+  ['code', -509, 'signing in', false],
+  ['code', -799, 'signing in', false],
+  ['status', 412, 'signing in', false],
+  ['status', 429, 'signing in', false],
+])(
+  'takes the %s %i for a limit, says "%s" to visitors, and tries a new key and no login: %s',
+  async (form, number, words, isDistrusted) => {
+    standIn.control.fail['/x/player/*'] = { [form]: number };
+    const visitor = openSource();
+    const askedForKey = watchRequests(/nav$/);
+    const play = (authHeaders: typeof login | null) =>
+      visitor.getAudioStream(requestFor('Blue Hour', { cid: 1, authHeaders }));
+    const refusal = { kind: 'rateLimited', numericCode: -Math.abs(number), mayNeedLogin: false };
+    await expect(play(null)).rejects.toMatchObject({ ...refusal, message: expect.stringContaining(words) });
+    expect(askedForKey()).toHaveLength(isDistrusted ? 2 : 1);
+    await expect(play(login)).rejects.toMatchObject({ ...refusal, message: expect.not.stringContaining('signing in') });
+    expect(standIn.requests.at(-1)?.headers.cookie?.includes('SESSDATA')).toBe(!isDistrusted);
+  },
+);
 
 it('lists the parts of a video', async () => {
   const parts = await source.getVideoPages(videoOf('Three Rooms').bvid);
