@@ -9,7 +9,7 @@ import { BilibiliApiException } from '../source-api-exception';
 import type { BilibiliApi } from './bilibili-api';
 import { imageAddress, user } from './bilibili-fields';
 import { cidOf, fetchParts } from './bilibili-parts';
-import { banWaits, type RefusalLadder } from './refusal-ladder';
+import { BanWaits, type RefusalLadder } from './refusal-ladder';
 
 /** The most that the service gives at once. */
 const PAGE_SIZE = 20;
@@ -59,7 +59,7 @@ export async function fetchFavorites(
 ): Promise<PlaylistParseResult> {
   // Always with the login: others may see less of the folder.
   const ask = <T>(request: (api: BilibiliApi) => Promise<T>) =>
-    ladder.ask<T>([request], { isWanted, waitsMs: banWaits() });
+    ladder.ask<T>([request], { isWanted, waits: new BanWaits() });
   const fetchPage = (page: number) => {
     const query = { media_id: folderId, pn: page, ps: PAGE_SIZE, platform: 'web' };
     return ask((api) => api.get(folderSchema, '/x/v3/fav/resource/list', query, authHeaders));

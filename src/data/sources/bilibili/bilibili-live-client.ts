@@ -25,7 +25,7 @@ import {
   UNNUMBERED_FAILURE,
 } from './bilibili-request';
 import { steadiestFirst } from './bilibili-streams';
-import { banWaits } from './refusal-ladder';
+import { BanWaits } from './refusal-ladder';
 
 const log = new Logger('BilibiliLiveClient');
 /** More are refused. */
@@ -187,7 +187,7 @@ export class BilibiliLiveClient {
 
   /** Without those that can't be found. Fails when the service asks for fewer requests. */
   async getMedalWallRooms(cookie: string, userId: string): Promise<BilibiliMedalWallRoom[]> {
-    const waitsMs = banWaits();
+    const waits = new BanWaits();
     const answer = await this.#ask('/xlive/web-ucenter/user/MedalWall', { target_id: userId }, { cookie });
     if (answer.code !== 0) {
       throw new BilibiliApiException(answer.code, `MedalWall API error: ${answer.message || answer.msg}`);
@@ -196,7 +196,7 @@ export class BilibiliLiveClient {
     const roomIds = new Map<number, number>();
     for (let start = 0; start < medals.length; start += HOSTS_AT_ONCE) {
       const hostIds = medals.slice(start, start + HOSTS_AT_ONCE).map(({ medal_info }) => medal_info.target_id);
-      for (const { uid, room_id } of await this.#findRoomsOf(hostIds, waitsMs)) roomIds.set(uid, room_id);
+      for (const { uid, room_id } of await this.#findRoomsOf(hostIds, waits)) roomIds.set(uid, room_id);
     }
     return medals.flatMap(({ target_name, target_icon, live_status, medal_info: { target_id } }) => {
       const roomid = roomIds.get(target_id);
@@ -261,17 +261,15 @@ export class BilibiliLiveClient {
   }
 
   /** After a ban all at once again, for who asks for each is soon banned in earnest. */
-  async #findRoomsOf(hostIds: readonly number[], waitsMs: number[]): Promise<v.InferOutput<typeof roomsOfHostsSchema>> {
+  async #findRoomsOf(hostIds: readonly number[], waits: BanWaits): Promise<v.InferOutput<typeof roomsOfHostsSchema>> {
     try {
       const query = hostIds.map((id) => `${encodeURIComponent('uids[]')}=${id}`).join('&');
       return await this.#get(roomsOfHostsSchema, `/room/v1/Room/get_status_info_by_uids?${query}`, {});
     } catch (error) {
       if (!isAnswer(error)) throw error;
       if (error.numericCode === BANNED) {
-        const waitMs = waitsMs.shift();
-        if (waitMs === undefined) throw error;
-        await this.#clock.delay(waitMs);
-        return this.#findRoomsOf(hostIds, waitsMs);
+        if (!(await waits.next(this.#clock))) throw error;
+        return this.#findRoomsOf(hostIds, waits);
       }
       log.warning(`Asking for ${hostIds.length} rooms one by one: ${error}`);
       const rooms = [];

@@ -3,7 +3,7 @@ import type { HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
 import { SEARCH_PAGE } from './bilibili-config';
 import { isAnswer, isRateLimited } from './bilibili-request';
-import { type AskOnPath, type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
+import { type AskOnPath, BanWaits, type BilibiliAccess, type RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -33,5 +33,5 @@ export function searchBilibili<S extends v.GenericSchema>(
       throw refusal;
     }
   };
-  return ladder.ask([askUsual, askOlder], { ...access, waitsMs: banWaits() });
+  return ladder.ask([askUsual, askOlder], { ...access, waits: new BanWaits() });
 }

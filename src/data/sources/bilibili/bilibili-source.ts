@@ -41,7 +41,7 @@ import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { searchBilibili } from './bilibili-search';
 import { BilibiliStreams } from './bilibili-streams';
 import { rankedTracks, rankingSchema, searchedTracks, searchSchema, VideoLookup } from './bilibili-videos';
-import { banWaits, RefusalLadder } from './refusal-ladder';
+import { BanWaits, RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -149,7 +149,7 @@ export class BilibiliSource
   }
 
   async getVideoPages(videoId: string, options?: VideoPagesOptions): Promise<VideoPage[]> {
-    const access = { ...options, waitsMs: banWaits() };
+    const access = { ...options, waits: new BanWaits() };
     try {
       return await this.#ladder.ask([(api, login) => this.#parts.fetch(api, videoId, login)], access);
     } catch (error) {

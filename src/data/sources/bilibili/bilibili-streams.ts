@@ -12,7 +12,7 @@ import type { BilibiliApi } from './bilibili-api';
 import { BROWSER_TRAITS } from './bilibili-config';
 import { cidOf, type LatestParts } from './bilibili-parts';
 import { FORBIDDEN, UNAVAILABLE } from './bilibili-request';
-import { type AskOnPath, type BilibiliAccess, banWaits, type RefusalLadder } from './refusal-ladder';
+import { type AskOnPath, BanWaits, type BilibiliAccess, type RefusalLadder } from './refusal-ladder';
 
 const DEFAULT_LIFETIME_MS = 7_200_000;
 /** Values of "fnval": sound and picture apart, or together in one file. */
@@ -81,7 +81,7 @@ export class BilibiliStreams {
 
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
     const { authHeaders, isWanted, isOneOfMany } = request;
-    const access = { authHeaders, isWanted, isOneOfMany, waitsMs: banWaits() };
+    const access = { authHeaders, isWanted, isOneOfMany, waits: new BanWaits() };
     const askForCid: AskOnPath<number> = async (api, login) =>
       cidOf(await this.#parts.fetch(api, request.id, login), request.pageNum);
     const cid = request.cid ?? (await this.#ladder.ask([askForCid], access));
