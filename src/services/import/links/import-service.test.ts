@@ -283,13 +283,15 @@ describe('from the services', () => {
     };
   }
 
-  it('asks for no further page of a long playlist once it is cancelled', async () => {
+  it.each([
+    ['/youtubei/v1/browse', 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry'],
+    ['/x/v3/fav/resource/list', 'https://www.bilibili.com/list/ml1700302'],
+  ])('asks %s for no further page of a long playlist once it is cancelled', async (listing, link) => {
     const { standIn, service } = await openOnline();
     const running = service();
-    const countRequests = () => standIn.requests.filter(({ path }) => path.endsWith('/browse')).length;
+    const countRequests = () => standIn.requests.filter(({ path }) => path === listing).length;
     const heldUntil = vi.waitUntil(countRequests).then(() => running.cancelImport());
-    standIn.control.fail['/youtubei/v1/browse'] = { heldUntil, times: 1 };
-    const link = 'https://www.youtube.com/playlist?list=PLqor-songs-for-the-night-ferry';
+    standIn.control.fail[listing] = { heldUntil, times: 1 };
     await expect(running.importFromUrl(link, { useAuth: false })).rejects.toThrow('Import cancelled');
     expect(countRequests()).toBe(1);
   });
