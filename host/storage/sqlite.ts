@@ -5,8 +5,11 @@ import type Sqlite from 'better-sqlite3';
 
 const require = createRequire(import.meta.url);
 
-/** Its binary is there only where those that the present version brings don't run. */
-const versionBefore = 'better-sqlite3-12';
-const binary = join(dirname(require.resolve(`${versionBefore}/package.json`)), 'build/Release/better_sqlite3.node');
+/**
+ * SQLite's package is installed in two versions. The new one brings binaries, which don't run on every machine. Only
+ * where they don't, the setup (`scripts/setup.mjs`) fetches or builds a binary for the old one, which is used then.
+ */
+const oldVersion = 'better-sqlite3-12';
+const oldBinary = join(dirname(require.resolve(`${oldVersion}/package.json`)), 'build/Release/better_sqlite3.node');
 
-export const SqliteDatabase: typeof Sqlite = require(existsSync(binary) ? versionBefore : 'better-sqlite3');
+export const SqliteDatabase: typeof Sqlite = require(existsSync(oldBinary) ? oldVersion : 'better-sqlite3');
