@@ -1,14 +1,24 @@
 import { t } from '../../i18n/texts';
 import type { LiveSearchResult } from '../models/live-room';
 import type { Track } from '../models/track';
-import type { MusicSource, SourceId } from './capabilities';
+import type {
+  DynamicPlaylistSource,
+  LiveSource,
+  MusicSource,
+  PlaylistParsingSource,
+  RankingSource,
+  SearchSource,
+  SourceId,
+} from './capabilities';
 import { checkTitles } from './check-answer';
 import { SourceApiException } from './source-api-exception';
 
 type Listing = readonly Track[] | { readonly tracks: readonly Track[] } | Pick<LiveSearchResult, 'rooms'>;
 
+type ListingSource = SearchSource & PlaylistParsingSource & RankingSource & DynamicPlaylistSource & LiveSource;
+
 /** The operations that answer with a `Listing`. */
-const listingOperations: ReadonlySet<unknown> = new Set([
+const listingOperations: ReadonlySet<unknown> = new Set<keyof ListingSource>([
   'search',
   'parsePlaylist',
   'getRankingTracks',
