@@ -30,6 +30,7 @@ import {
   isValid,
   pageIdOf,
   toCookieString,
+  withoutRenewedCookies,
   withRenewedCookies,
   type YouTubeCredentials,
   youtubeCredentialsFormat,
@@ -124,7 +125,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
 
   /** In both ways before it calls a login invalid, for nobody can tell which one the site wants. */
   protected async askAbout(credentials: YouTubeCredentials): Promise<AccountAnswer> {
-    const usual = withRenewedCookies(credentials, {});
+    const usual = withoutRenewedCookies(credentials);
     const answer = await this.#askOnce(usual);
     if (answer.status === 'valid') this.#needingAllCookies.delete(credentials);
     if (answer.status !== 'invalid' || toCookieString(usual) === toCookieString(credentials)) return answer;
@@ -134,7 +135,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
   }
 
   #asAccepted(credentials: YouTubeCredentials): YouTubeCredentials {
-    return this.#needingAllCookies.has(credentials) ? credentials : withRenewedCookies(credentials, {});
+    return this.#needingAllCookies.has(credentials) ? credentials : withoutRenewedCookies(credentials);
   }
 
   async #askOnce(credentials: YouTubeCredentials): Promise<AccountAnswer> {

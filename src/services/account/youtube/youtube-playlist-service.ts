@@ -143,7 +143,7 @@ export class YouTubePlaylistService {
       lastEnd = end;
       yield entries;
     }
-    if (lastEnd === 'ahead') throw brokenOff();
+    if (lastEnd === 'circular') throw brokenOff();
     if (lastEnd === 'unreadable' || listedCount < (readVideoCount(firstPage) ?? 0)) throw brokenOff(LISTED_IN_PART);
   }
 
