@@ -50,11 +50,7 @@ export class YouTubeStreams {
     return {
       ...stream,
       afterRefusal: () => this.#next(streams),
-      onServed: () => {
-        this.#refused.delete(stream.streamType);
-        // The clients' answers are long, and streams are remembered.
-        void streams.return();
-      },
+      onServed: () => this.#refused.delete(stream.streamType),
     };
   }
 

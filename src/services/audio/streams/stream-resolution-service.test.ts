@@ -112,6 +112,17 @@ it('tries only what follows by itself, and replaces what is refused before it is
   expect(tried).toHaveLength(3);
 });
 
+it('leaves what follows a refusal to the download that asked, not to who plays the same song', async () => {
+  const wayOn = { afterRefusal: () => Promise.reject(new Error('Not asked here')), onServed: () => {} };
+  const { service } = await openResolution(() => wayOn);
+  const resolve = (purpose: StreamResolutionPurpose) => service.resolvePrimary(song(), false, purpose);
+  const stream = { url: 'stream 1' };
+  expect(await resolve('download')).toMatchObject({ isRemembered: false, stream: { ...stream, ...wayOn } });
+  const played = await resolve('playback');
+  expect(played).toMatchObject({ isRemembered: true, stream });
+  for (const name of Object.keys(wayOn)) expect(played).not.toHaveProperty(['stream', name]);
+});
+
 it('plays without a login that a prompt of the keyring holds back, but downloads nothing before it comes', async () => {
   const { service, clock, login, requests } = await openResolution();
   const headers = { Cookie: 'MUSIC_U=1' };

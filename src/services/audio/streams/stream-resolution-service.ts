@@ -297,7 +297,9 @@ export class StreamResolutionService {
       track.pageNum ??= 1;
     }
     track.updatedAt = now;
-    this.#cache.remember(track, stream, request);
+    // Who asked for a stream goes on from its refusal. Who finds it here asks anew.
+    const { afterRefusal: _, onServed: __, ...address } = stream;
+    this.#cache.remember(track, address, request);
   }
 
   async #store(track: Track): Promise<void> {
