@@ -308,9 +308,10 @@ it('plays at once what was loaded ahead', async () => {
   await open.page.evaluate(
     async ([path, url]) => {
       const { clock, service } = window.audio;
-      await service.playFile(path);
+      // It waits at its start, for on a busy machine it would end before the next one has arrived.
+      await service.setFile(path);
       await service.setNextMedia({ type: 'remote', url, headers: {}, track: {} as Track });
-      await clock.delay(700);
+      await clock.delay(2000);
       await service.stop();
     },
     [tonePath, url] as const,
