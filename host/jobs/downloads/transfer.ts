@@ -60,7 +60,9 @@ async function* counted(
     yield chunk;
     receivedBytes += chunk.length;
     if (totalBytes === null) continue;
-    if (receivedBytes - reportedBytes >= totalBytes * PROGRESS_STEP || receivedBytes === totalBytes) {
+    // The first tells how long the file is.
+    const isDue = reportedBytes === 0 || receivedBytes - reportedBytes >= totalBytes * PROGRESS_STEP;
+    if (isDue || receivedBytes === totalBytes) {
       report({ receivedBytes, totalBytes });
       reportedBytes = receivedBytes;
     }

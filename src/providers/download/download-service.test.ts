@@ -118,8 +118,9 @@ it('has live progress only while the task runs, and tells of a failure', async (
   standIn.control.fail['m701.music.126.net'] = { stallAfterBytes: 1_000_000 };
 
   await service.addPlaylistDownload(playlist);
-  await vi.waitUntil(() => clock.advance(1000).then(live));
-  expect(await container.read(downloadRepositoryProvider).getTaskById(1)).toMatchObject({ downloadedBytes: 0 });
+  await vi.waitUntil(() => clock.advance(1000).then(() => (live()?.downloadedBytes ?? 0) > 500_000));
+  const stored = await container.read(downloadRepositoryProvider).getTaskById(1);
+  expect(stored?.downloadedBytes).toBeLessThan(500_000);
   vi.spyOn(reach, 'doesAnyServiceAnswer').mockResolvedValue(true);
   await standIn.close();
 

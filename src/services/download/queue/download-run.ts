@@ -186,14 +186,14 @@ export class DownloadRun {
     const { platform, progress, taskFiles } = this.#parts;
     const { signal } = this.#stop;
     signal.throwIfAborted();
-    const result = await runTransfer(platform, parameters, signal, ({ receivedBytes, totalBytes }) =>
-      progress.record({
-        taskId: this.#task.id,
-        progress: receivedBytes / totalBytes,
-        downloadedBytes: receivedBytes,
-        totalBytes,
-      }),
-    );
+    let noted = parameters.resume && Promise.resolve();
+    const result = await runTransfer(platform, parameters, signal, ({ receivedBytes, totalBytes }) => {
+      const reached = { progress: receivedBytes / totalBytes, downloadedBytes: receivedBytes, totalBytes };
+      progress.record({ taskId: this.#task.id, ...reached });
+      // Once, for QOR may be cut off: how far it is, the file itself tells then.
+      noted ??= this.#change(reached).catch((error) => log.debug(`Failed to note the length of a download: ${error}`));
+    });
+    await noted;
     if (result.type === 'notResumable') return false;
 
     const downloadedBytes = (await taskFiles.sizeOf(parameters.tempPath)) ?? 0;

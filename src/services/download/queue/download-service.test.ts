@@ -246,6 +246,7 @@ it('has tasks wait while the network is gone, and goes on where they stopped', a
   await until('pending', 'pending', 'pending', 'pending', 'pending');
   await service.pauseTask(2);
   await untilFetched(30_000, 30_000, 30_000, 30_000, 0);
+  await until('pending', 'paused', 'pending', 'pending', 'pending');
   await clock.advance(60_000);
   expect(ranges()).toHaveLength(4);
 
