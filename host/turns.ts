@@ -1,25 +1,34 @@
-/** Lets in one at a time, or as many as there are places, in the order in which they came. */
+/** Lets in one at a time, or as many as there are places at the moment, in the order in which they came. */
 export class Turns {
+  readonly #places: () => number;
   readonly #waiting: (() => void)[] = [];
-  #freePlaces: number;
+  #taken = 0;
 
-  constructor(places = 1) {
-    this.#freePlaces = places;
+  constructor(places: () => number = () => 1) {
+    this.#places = places;
   }
 
   /** Answers when the turn has come; it lasts until `end` is called. */
   async begin(): Promise<void> {
-    if (this.#freePlaces > 0) this.#freePlaces -= 1;
-    else await new Promise<void>((resolve) => this.#waiting.push(resolve));
+    await new Promise<void>((resolve) => {
+      this.#waiting.push(resolve);
+      this.#letIn();
+    });
   }
 
   end(): void {
-    const next = this.#waiting.shift();
-    if (next) next();
-    else this.#freePlaces += 1;
+    this.#taken -= 1;
+    this.#letIn();
   }
 
   get hasWaiting(): boolean {
     return this.#waiting.length > 0;
+  }
+
+  #letIn(): void {
+    while (this.#waiting.length > 0 && this.#taken < this.#places()) {
+      this.#taken += 1;
+      this.#waiting.shift()?.();
+    }
   }
 }

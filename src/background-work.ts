@@ -1,5 +1,6 @@
 import { accountStatusCheckProvider, refusedLoginCheckProvider } from './providers/account/account-checks';
 import { playbackSettingsProvider } from './providers/audio/playback-settings';
+import { soundShortageProvider } from './providers/audio/sound-shortage';
 import { startupDownloadSyncProvider } from './providers/download/startup-download-sync';
 import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
 import { radioControllerProvider } from './providers/radio/radio-controller';
@@ -11,6 +12,7 @@ import { keepWindowGround } from './ui/theme/window-ground';
 /** What is at work for as long as QOR runs, whichever page is shown. Making a provider starts its work. */
 const work: readonly Provider<unknown>[] = [
   playbackSettingsProvider,
+  soundShortageProvider,
   accountStatusCheckProvider,
   refusedLoginCheckProvider,
   radioControllerProvider,

@@ -8,6 +8,7 @@ import { TrackRepository } from '../src/data/repositories/track-repository';
 import type { Platform } from '../src/platform/platform';
 import { DownloadService, type DownloadServiceOptions } from '../src/services/download/queue/download-service';
 import { PlaylistService } from '../src/services/library/playlist-service';
+import { ValueStream } from '../src/state/stream';
 import { noise, noiseUrl } from '../stand-in/music/noise';
 
 /** A track whose sound is so many bytes of the stand-in's noise. */
@@ -38,10 +39,12 @@ export function noiseDownloadService(
   platform: Platform,
   streams = noiseStreams,
   network = steadyNetwork,
+  playerWaits = new ValueStream(false),
 ): DownloadService {
   return new DownloadService({
     platform,
     network,
+    playerWaits,
     streams,
     downloads: new DownloadRepository(db),
     tracks: new TrackRepository(db),

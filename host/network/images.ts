@@ -10,6 +10,7 @@ import type { ImageFiles } from './image-files';
 import { discard, type Outgoing } from './outgoing';
 
 const FETCHES_AT_ONCE = 10;
+const FETCHES_BESIDE_WAITING_PLAYER = 2;
 const CONNECT_TIMEOUT_MS = 10_000;
 const RECEIVE_TIMEOUT_MS = 15_000;
 const BODY_TIMEOUT_MS = 60_000;
@@ -41,7 +42,9 @@ export class ImageRelay {
   readonly #files: ImageFiles;
   readonly #warn: Warn;
   readonly #pictures = new Map<string, Picture>();
-  readonly #turns = new Turns(FETCHES_AT_ONCE);
+  /** The pages whose player waits for sound. */
+  readonly #waitingPages = new Set<HostImages>();
+  readonly #turns = new Turns(() => (this.#waitingPages.size > 0 ? FETCHES_BESIDE_WAITING_PLAYER : FETCHES_AT_ONCE));
   #secret = randomBytes(32);
 
   constructor(outgoing: Outgoing, files: ImageFiles, warn: Warn) {
@@ -55,6 +58,11 @@ export class ImageRelay {
     const key = createHmac('sha256', this.#secret).update(file).digest('base64url');
     if (!this.#pictures.has(key)) this.#pictures.set(key, { ...request, file, waiting: 0, fetching: null });
     return key;
+  }
+
+  setPlayerWaits(page: HostImages, waits: boolean): void {
+    if (waits) this.#waitingPages.add(page);
+    else this.#waitingPages.delete(page);
   }
 
   /** Pictures get new names, for a browser goes on showing what it has in memory under the old ones. */
@@ -189,6 +197,10 @@ export class HostImages extends RpcTarget implements Images {
     return requests.map((request) => this.#baseUrl + this.#relay.register(request));
   }
 
+  async setPlayerWaits(waits: boolean): Promise<void> {
+    this.#relay.setPlayerWaits(this, waits);
+  }
+
   setMaxCacheSizeMB(megabytes: number): Promise<void> {
     return this.#files.setLimit(megabytes * 1_048_576);
   }
@@ -199,6 +211,10 @@ export class HostImages extends RpcTarget implements Images {
 
   clearCache(): Promise<void> {
     return this.#relay.clear();
+  }
+
+  [Symbol.dispose](): void {
+    this.#relay.setPlayerWaits(this, false);
   }
 }
 

@@ -11,6 +11,8 @@ export interface Images {
    * address until the host ends or the cache is cleared.
    */
   addresses(requests: readonly ImageRequest[]): Promise<string[]>;
+  /** While a player waits for sound, few pictures are fetched at once. It waits no longer than its page lives. */
+  setPlayerWaits(waits: boolean): Promise<void>;
   /** What was not shown for the longest time goes until the rest fits. */
   setMaxCacheSizeMB(megabytes: number): Promise<void>;
   getCacheSizeBytes(): Promise<number>;

@@ -9,12 +9,18 @@ import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { TransferParameters } from '../../../platform/download-jobs';
 import { TEMPORARY_ENDING } from '../../../platform/download-layout';
 import type { Platform } from '../../../platform/platform';
-import type { EventStream } from '../../../state/stream';
+import type { EventStream, ValueStream } from '../../../state/stream';
 import type { StreamResolutionService } from '../../audio/streams/stream-resolution-service';
 import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
 import type { DownloadCompletionEvent } from './download-events';
-import { DisconnectedException, DownloadException, ForbiddenException, mayBeLostNetwork } from './download-exception';
+import {
+  DisconnectedException,
+  DownloadException,
+  ForbiddenException,
+  mayBeLostNetwork,
+  RestException,
+} from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
 import type { TaskFiles } from './task-files';
@@ -26,6 +32,8 @@ const RETRY_DELAY_MS = 15_000;
 export interface DownloadRunParts {
   readonly platform: Platform;
   readonly network: Network;
+  /** Whether a player waits for sound, to which downloads leave the line. */
+  readonly playerWaits: ValueStream<boolean>;
   readonly downloads: DownloadRepository;
   readonly tracks: TrackRepository;
   readonly streams: Pick<StreamResolutionService, 'resolvePrimary'>;
@@ -56,6 +64,9 @@ export class DownloadRun {
   #stream: AudioStreamResult | null = null;
   /** What was resolved before, if its server refused it. */
   #refused: AudioStreamResult | null = null;
+  /** What a download that rests goes on with: many short rests must not cost its service many requests. */
+  #restingStream: AudioStreamResult | null = null;
+  #mayRest = true;
 
   constructor(task: DownloadTask, parts: DownloadRunParts) {
     this.#task = task;
@@ -143,11 +154,33 @@ export class DownloadRun {
   }
 
   async #fetch(track: Track, savePath: string, tempPath: string): Promise<void> {
-    const { url: audioUrl, userAgent } = await this.#resolveStream(track);
+    await this.#unlessStopped(this.#untilPlayerHasEnough());
+    const keptStream = this.#restingStream;
+    this.#restingStream = null;
+    const stream = keptStream ?? (await this.#resolveStream(track));
+    try {
+      await this.#fetchStream(stream, track, savePath, tempPath);
+    } catch (error) {
+      this.#stop.signal.throwIfAborted();
+      if (error instanceof RestException) this.#restingStream = stream;
+      // Its address may have lost its worth meanwhile.
+      else if (keptStream) throw new RestException(String(error));
+      throw error;
+    }
+  }
+
+  async #fetchStream(
+    { url: audioUrl, userAgent }: AudioStreamResult,
+    track: Track,
+    savePath: string,
+    tempPath: string,
+  ): Promise<void> {
     const request = { audioUrl, headers: SourceHttpPolicy.mediaHeaders(track.sourceType, userAgent), tempPath };
     const resume = await this.#resumePoint(tempPath);
     if (resume && (await this.#transfer({ ...request, resume }))) return;
 
+    // A server that can't go on would begin anew after each rest.
+    if (resume) this.#mayRest = false;
     // What was begun lies elsewhere when the playlist was renamed meanwhile.
     if (this.#task.savePath !== savePath) await this.#parts.taskFiles.deleteBeginnings([this.#task]);
     // The record first: it must never vouch for the beginning of another file.
@@ -183,16 +216,23 @@ export class DownloadRun {
 
   /** False when the server won't go on with what was begun. */
   async #transfer(parameters: TransferParameters): Promise<boolean> {
-    const { platform, progress, taskFiles } = this.#parts;
+    const { platform, progress, taskFiles, playerWaits } = this.#parts;
     const { signal } = this.#stop;
     signal.throwIfAborted();
+    const rest = new AbortController();
+    /** The record tells the file's length. Without it, nobody could go on from here. */
     let noted = parameters.resume && Promise.resolve();
-    const result = await runTransfer(platform, parameters, signal, ({ receivedBytes, totalBytes }) => {
+    const restIfAsked = () => {
+      if (playerWaits.value && this.#mayRest && noted) rest.abort();
+    };
+    const unsubscribe = playerWaits.listen(restIfAsked);
+    const result = await runTransfer(platform, parameters, signal, rest.signal, ({ receivedBytes, totalBytes }) => {
       const reached = { progress: receivedBytes / totalBytes, downloadedBytes: receivedBytes, totalBytes };
       progress.record({ taskId: this.#task.id, ...reached });
       // Once, for QOR may be cut off: how far it is, the file itself tells then.
       noted ??= this.#change(reached).catch((error) => log.debug(`Failed to note the length of a download: ${error}`));
-    });
+      restIfAsked();
+    }).finally(unsubscribe);
     await noted;
     if (result.type === 'notResumable') return false;
 
@@ -200,11 +240,25 @@ export class DownloadRun {
     const totalBytes = result.totalBytes ?? (result.type === 'completed' ? downloadedBytes : null);
     await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
     signal.throwIfAborted();
+    if (result.type === 'cancelled') throw new RestException('A player waits for sound');
     if (result.type === 'disconnected') throw new DisconnectedException(`Download failed: ${result.error}`);
     if (result.type === 'forbidden') throw new ForbiddenException(`Download failed: ${result.error}`);
     if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
     if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
     return true;
+  }
+
+  /** The download rests meanwhile. Its task still counts as running. */
+  async #untilPlayerHasEnough(): Promise<void> {
+    const { playerWaits } = this.#parts;
+    if (!playerWaits.value) return;
+    await new Promise<void>((resolve) => {
+      const unsubscribe = playerWaits.listen((waits) => {
+        if (waits) return;
+        unsubscribe();
+        resolve();
+      });
+    });
   }
 
   /** From then on the track plays without the network, whatever becomes of the task. */
@@ -241,6 +295,11 @@ export class DownloadRun {
     try {
       return await work();
     } catch (error) {
+      if (error instanceof RestException) {
+        // No loss, however often it comes.
+        log.debug(`Download task ${this.#task.id} rests: ${error}`);
+        return this.#outlastLosses(work, isLastTry);
+      }
       if (!mayBeLostNetwork(error)) throw error;
       const isConnected = await this.#unlessStopped(network.isConnectedNow());
       if (isConnected && isLastTry) throw error;

@@ -19,7 +19,7 @@ const SCHEDULE_DELAY_MS = 5000;
 export type DownloadResult = 'created' | 'alreadyDownloaded' | 'taskExists';
 
 export type DownloadServiceOptions = CompanionFilesOptions &
-  Pick<DownloadRunParts, 'network' | 'downloads' | 'tracks' | 'streams'>;
+  Pick<DownloadRunParts, 'network' | 'playerWaits' | 'downloads' | 'tracks' | 'streams'>;
 
 /** A task's place among those that run at once. */
 interface Slot {
