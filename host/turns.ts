@@ -1,11 +1,17 @@
-/** Lets in one at a time, or as many as there are places at the moment, in the order in which they came. */
+/** Lets in one at a time, or as many as there are places, in the order in which they came. */
 export class Turns {
-  readonly #places: () => number;
   readonly #waiting: (() => void)[] = [];
+  #places: number;
   #taken = 0;
 
-  constructor(places: () => number = () => 1) {
+  constructor(places = 1) {
     this.#places = places;
+  }
+
+  /** Whoever is in stays. */
+  setPlaces(places: number): void {
+    this.#places = places;
+    this.#letIn();
   }
 
   /** Answers when the turn has come; it lasts until `end` is called. */
@@ -26,7 +32,7 @@ export class Turns {
   }
 
   #letIn(): void {
-    while (this.#waiting.length > 0 && this.#taken < this.#places()) {
+    while (this.#waiting.length > 0 && this.#taken < this.#places) {
       this.#taken += 1;
       this.#waiting.shift()?.();
     }

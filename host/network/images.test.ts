@@ -109,9 +109,10 @@ it('fetches no more than two at a time while a player waits for sound', async ()
   const third = load(await addressOf('third'));
   await delay(100);
   expect(asked).not.toContain('third');
+  await test.platform.images.setPlayerWaits(false);
+  expect(await Promise.race([third, ...passed])).toEqual(picture('third'));
   scroll.abort();
   await Promise.allSettled(passed);
-  expect(await third).toEqual(picture('third'));
 });
 
 it('lets the pictures go that were not seen for the longest time, also those of an earlier run', async () => {

@@ -44,7 +44,7 @@ export class ImageRelay {
   readonly #pictures = new Map<string, Picture>();
   /** The pages whose player waits for sound. */
   readonly #waitingPages = new Set<HostImages>();
-  readonly #turns = new Turns(() => (this.#waitingPages.size > 0 ? FETCHES_BESIDE_WAITING_PLAYER : FETCHES_AT_ONCE));
+  readonly #turns = new Turns(FETCHES_AT_ONCE);
   #secret = randomBytes(32);
 
   constructor(outgoing: Outgoing, files: ImageFiles, warn: Warn) {
@@ -63,6 +63,7 @@ export class ImageRelay {
   setPlayerWaits(page: HostImages, waits: boolean): void {
     if (waits) this.#waitingPages.add(page);
     else this.#waitingPages.delete(page);
+    this.#turns.setPlaces(this.#waitingPages.size > 0 ? FETCHES_BESIDE_WAITING_PLAYER : FETCHES_AT_ONCE);
   }
 
   /** Pictures get new names, for a browser goes on showing what it has in memory under the old ones. */
