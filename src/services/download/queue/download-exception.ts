@@ -12,9 +12,6 @@ export class DisconnectedException extends DownloadException {}
 /** The server has the file, but keeps it from QOR. */
 export class ForbiddenException extends DownloadException {}
 
-/** The download leaves the line to a player, or has done so and needs another address to go on. No failure. */
-export class RestException extends DownloadException {}
-
 /** Whether a lost network may be all that is wrong. */
 export function mayBeLostNetwork(error: unknown): boolean {
   if (error instanceof DisconnectedException) return true;

@@ -14,13 +14,7 @@ import type { StreamResolutionService } from '../../audio/streams/stream-resolut
 import type { Network } from '../../network/network';
 import type { CompanionFiles, OutlastLosses } from './companion-files';
 import type { DownloadCompletionEvent } from './download-events';
-import {
-  DisconnectedException,
-  DownloadException,
-  ForbiddenException,
-  mayBeLostNetwork,
-  RestException,
-} from './download-exception';
+import { DisconnectedException, DownloadException, ForbiddenException, mayBeLostNetwork } from './download-exception';
 import { runTransfer } from './download-transfer';
 import type { ProgressThrottle } from './progress-throttle';
 import type { TaskFiles } from './task-files';
@@ -64,9 +58,6 @@ export class DownloadRun {
   #stream: AudioStreamResult | null = null;
   /** What was resolved before, if its server refused it. */
   #refused: AudioStreamResult | null = null;
-  /** What a download that rests goes on with: many short rests must not cost its service many requests. */
-  #restingStream: AudioStreamResult | null = null;
-  #mayRest = true;
 
   constructor(task: DownloadTask, parts: DownloadRunParts) {
     this.#task = task;
@@ -153,40 +144,44 @@ export class DownloadRun {
     }
   }
 
+  /** Rests while a player waits for sound. Many short rests must not cost the service many requests. */
   async #fetch(track: Track, savePath: string, tempPath: string): Promise<void> {
-    await this.#unlessStopped(this.#untilPlayerHasEnough());
-    const keptStream = this.#restingStream;
-    this.#restingStream = null;
-    const stream = keptStream ?? (await this.#resolveStream(track));
-    try {
-      await this.#fetchStream(stream, track, savePath, tempPath);
-    } catch (error) {
-      this.#stop.signal.throwIfAborted();
-      if (error instanceof RestException) this.#restingStream = stream;
-      // Its address may have lost its worth meanwhile.
-      else if (keptStream) throw new RestException(String(error));
-      throw error;
+    let stream: AudioStreamResult | null = null;
+    for (let isWhole = false; !isWhole; ) {
+      await this.#unlessStopped(this.#untilPlayerHasEnough());
+      const hasRested = stream !== null;
+      stream ??= await this.#resolveStream(track);
+      try {
+        isWhole = await this.#fetchStream(stream, track, savePath, tempPath);
+      } catch (error) {
+        this.#stop.signal.throwIfAborted();
+        if (!hasRested) throw error;
+        log.debug(`Asking for a fresh address for task ${this.#task.id}, which has rested: ${error}`);
+        stream = null;
+      }
     }
   }
 
+  /** Answers whether the whole file is there. Else the download is to rest. */
   async #fetchStream(
     { url: audioUrl, userAgent }: AudioStreamResult,
     track: Track,
     savePath: string,
     tempPath: string,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const request = { audioUrl, headers: SourceHttpPolicy.mediaHeaders(track.sourceType, userAgent), tempPath };
     const resume = await this.#resumePoint(tempPath);
-    if (resume && (await this.#transfer({ ...request, resume }))) return;
+    const end = resume && (await this.#transfer({ ...request, resume }));
+    if (end && end !== 'notResumable') return end === 'completed';
 
-    // A server that can't go on would begin anew after each rest.
-    if (resume) this.#mayRest = false;
     // What was begun lies elsewhere when the playlist was renamed meanwhile.
     if (this.#task.savePath !== savePath) await this.#parts.taskFiles.deleteBeginnings([this.#task]);
     // The record first: it must never vouch for the beginning of another file.
     await this.#change({ savePath, tempFilePath: tempPath, progress: 0, downloadedBytes: 0, totalBytes: null });
     await this.#parts.taskFiles.beginAnew(tempPath);
-    await this.#transfer({ ...request, resume: null });
+    // A server that can't go on would begin anew after each rest.
+    const mayRest = !resume;
+    return (await this.#transfer({ ...request, resume: null }, mayRest)) === 'completed';
   }
 
   async #resolveStream(track: Track): Promise<AudioStreamResult> {
@@ -214,8 +209,8 @@ export class DownloadRun {
     return { position, totalBytes };
   }
 
-  /** False when the server won't go on with what was begun. */
-  async #transfer(parameters: TransferParameters): Promise<boolean> {
+  /** It is cancelled for a rest, and not resumable when the server won't go on with what was begun. */
+  async #transfer(parameters: TransferParameters, mayRest = true): Promise<'completed' | 'cancelled' | 'notResumable'> {
     const { platform, progress, taskFiles, playerWaits } = this.#parts;
     const { signal } = this.#stop;
     signal.throwIfAborted();
@@ -223,7 +218,7 @@ export class DownloadRun {
     /** The record tells the file's length. Without it, nobody could go on from here. */
     let noted = parameters.resume && Promise.resolve();
     const restIfAsked = () => {
-      if (playerWaits.value && this.#mayRest && noted) rest.abort();
+      if (playerWaits.value && mayRest && noted) rest.abort();
     };
     const unsubscribe = playerWaits.listen(restIfAsked);
     const result = await runTransfer(platform, parameters, signal, rest.signal, ({ receivedBytes, totalBytes }) => {
@@ -234,18 +229,18 @@ export class DownloadRun {
       restIfAsked();
     }).finally(unsubscribe);
     await noted;
-    if (result.type === 'notResumable') return false;
+    if (result.type === 'notResumable') return result.type;
 
     const downloadedBytes = (await taskFiles.sizeOf(parameters.tempPath)) ?? 0;
     const totalBytes = result.totalBytes ?? (result.type === 'completed' ? downloadedBytes : null);
     await this.#change({ downloadedBytes, totalBytes, progress: totalBytes ? downloadedBytes / totalBytes : 0 });
     signal.throwIfAborted();
-    if (result.type === 'cancelled') throw new RestException('A player waits for sound');
+    if (result.type === 'cancelled') return result.type;
     if (result.type === 'disconnected') throw new DisconnectedException(`Download failed: ${result.error}`);
     if (result.type === 'forbidden') throw new ForbiddenException(`Download failed: ${result.error}`);
     if (result.type === 'error') throw new DownloadException(`Download failed: ${result.error}`);
     if (downloadedBytes !== totalBytes) throw new DownloadException('Downloaded file not found at expected path');
-    return true;
+    return result.type;
   }
 
   /** The download rests meanwhile. Its task still counts as running. */
@@ -295,11 +290,6 @@ export class DownloadRun {
     try {
       return await work();
     } catch (error) {
-      if (error instanceof RestException) {
-        // No loss, however often it comes.
-        log.debug(`Download task ${this.#task.id} rests: ${error}`);
-        return this.#outlastLosses(work, isLastTry);
-      }
       if (!mayBeLostNetwork(error)) throw error;
       const isConnected = await this.#unlessStopped(network.isConnectedNow());
       if (isConnected && isLastTry) throw error;
@@ -330,7 +320,9 @@ export class DownloadRun {
     throw new DownloadException(`Download destination already exists: ${savePath}`);
   }
 
+  /** In the task at hand too, for after a rest the run goes on from there. */
   #change(fields: Partial<DownloadTask>): Promise<void> {
+    Object.assign(this.#task, fields);
     return this.#parts.downloads.updateTask(this.#task.id, (task) => Object.assign(task, fields));
   }
 

@@ -261,9 +261,12 @@ it('has tasks wait while the network is gone, and goes on where they stopped', a
 });
 
 it('leaves the line to a player, however often, and asks for another address only when its own is refused', async () => {
-  const { add, fail, until, untilFetched, playerWaits, streams, ranges, isWhole, base } = await openQueue();
+  const { service, add, fail, until, untilFetched, playerWaits, streams, ranges, isWhole, base } = await openQueue();
   playerWaits.emit(true);
   await add();
+  await until('downloading');
+  await service.pauseAll();
+  await service.resumeAll();
   await until('downloading');
   expect(ranges()).toEqual([]);
   for (const bytes of [30_000, 60_000]) {
