@@ -1,5 +1,6 @@
 import { expect, it } from 'vitest';
 import { ManualClock } from '../../../../testing/manual-clock';
+import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import { Track } from '../../../data/models/track';
 import { initialPlayerState, type PlayerState } from '../player-state';
 import { SoundShortage } from './sound-shortage';
@@ -23,6 +24,13 @@ const playing: PlayerState = {
   durationMs: SONG_MS,
   currentStreamType: 'audioOnly',
 };
+
+const downloaded = new Track({
+  sourceType: 'netease',
+  sourceId: '2',
+  title: 'Song on the disk',
+  playlistInfo: [new PlaylistDownloadInfo({ playlistId: 1, downloadPath: '/music/audio.mp3' })],
+});
 
 function openShortage() {
   const clock = new ManualClock();
@@ -75,6 +83,7 @@ it.each<[string, Partial<PlayerState>, boolean]>([
   ['plays a file', { currentStreamType: null }, false],
   ['has the rest of the song', { positionMs: SONG_MS - 5000, bufferedPositionMs: SONG_MS - 800 }, false],
   ['loads what was pressed', { isPlaying: false, isLoading: true }, true],
+  ['loads a file', { isPlaying: false, isLoading: true, playingTrack: downloaded }, false],
   ['makes the last song ready', { isPlaying: false, isLoading: true, loadsToPlay: false }, false],
 ])('knows whether a player waits that %s', (_, state, waits) => {
   const { told, shortage } = openShortage();

@@ -1,38 +1,32 @@
 import type { Clock, Timer } from '../../../platform/clock';
 import { initialPlayerState, type PlayerState } from '../player-state';
 
+/** Who has less than the one in hand is short of sound until there is the other. */
+const LITTLE_MS = 15_000;
 const ENOUGH_MS = 30_000;
-/** From then on a little less does too, or the line would be taken and left all the time. */
-const STILL_ENOUGH_MS = 20_000;
-/** A player that has the line to itself and gains less than that in this time gets little more by it. */
-const TRIAL_MS = 10_000;
-const WORTHWHILE_GAIN_MS = 5000;
-/** When less than that part still arrives beside downloads, the line is too slow for both, and not the server. */
+/** Some servers send no faster than is heard, however long the player has the line to itself. */
+const TURN_MS = 10_000;
+/** When less than that part of the sound still arrives beside downloads, the line is too slow for both. */
 const SHARE_BESIDE_OTHERS = 0.75;
 /** Sound arrives in pieces: earlier, nobody can tell how much it is. */
-const JUDGED_AFTER_MS = 3000;
+const JUDGED_AFTER_MS = 2000;
 const SEEK_MS = 2000;
 /** Stated lengths are rounded. */
 const ROUNDING_MS = 1500;
 
 /**
- * Has downloads and covers leave the line to a player that is short of sound, as long as it gains by that: some servers
- * send no faster than is heard. So the line is left for a trial, and when that was in vain, only once the player loses
- * beside others.
+ * Has downloads and covers leave the line to a player that is short of sound: for a turn, and for another one only when
+ * less sound has arrived since.
  */
 export class SoundShortage {
   readonly #clock: Clock;
   readonly #onChange: (isShort: boolean) => void;
   #player = initialPlayerState;
-  /** With less in hand the player is short. */
-  #neededMs = ENOUGH_MS;
-  /** Runs while the line is left to the player. */
-  #trial: Timer | null = null;
-  /** Twice as long after each one that only seemed to be in vain. */
-  #trialMs = TRIAL_MS;
+  /** Runs while the player has the line to itself. */
+  #turn: Timer | null = null;
   /** When the line was last left or taken, and what had arrived. */
   #change = { atMs: 0, bufferedPositionMs: 0 };
-  /** How much sound arrived in a second of the last trial that was in vain. */
+  /** How much sound arrived in a second of the last turn that did not give it enough. */
   #paceAlone: number | null = null;
   #isShort = false;
 
@@ -46,49 +40,32 @@ export class SoundShortage {
     const before = this.#player;
     this.#player = player;
     if (!isSameSound(player, before)) {
-      this.#endTrial(ENOUGH_MS);
+      this.#endTurn();
       this.#paceAlone = null;
-      this.#trialMs = TRIAL_MS;
     }
-    // It fell silent, whatever it was thought to need.
-    if (player.isBuffering && !before.isBuffering) this.#neededMs = ENOUGH_MS;
-
     const inHandMs = soundInHandMs(player);
-    if (this.#trial) {
-      if (inHandMs >= ENOUGH_MS) this.#endTrial(STILL_ENOUGH_MS);
-    } else if (inHandMs < this.#neededMs) {
-      if (this.#paceAlone === null) this.#startTrial(inHandMs);
-      else if (this.#losesBesideOthers(this.#paceAlone)) {
-        this.#trialMs *= 2;
-        this.#startTrial(inHandMs);
-      }
-    }
+    if (this.#turn && inHandMs >= ENOUGH_MS) this.#endTurn();
+    else if (!this.#turn && inHandMs < LITTLE_MS && this.#gainsByTurn()) this.#beginTurn();
     this.#tell();
   }
 
   dispose(): void {
-    this.#endTrial(ENOUGH_MS);
+    this.#endTurn();
     this.#tell();
   }
 
-  #startTrial(inHandMs: number): void {
+  #beginTurn(): void {
     this.#noteChange();
-    this.#trial = this.#clock.after(this.#trialMs, () => {
-      const reachedMs = soundInHandMs(this.#player);
-      if (reachedMs >= inHandMs + WORTHWHILE_GAIN_MS) {
-        this.#startTrial(reachedMs);
-        return;
-      }
+    this.#turn = this.#clock.after(TURN_MS, () => {
       this.#paceAlone = this.#pace();
-      this.#endTrial(reachedMs / 2);
+      this.#endTurn();
       this.#tell();
     });
   }
 
-  #endTrial(neededMs: number): void {
-    this.#trial?.cancel();
-    this.#trial = null;
-    this.#neededMs = neededMs;
+  #endTurn(): void {
+    this.#turn?.cancel();
+    this.#turn = null;
     this.#noteChange();
   }
 
@@ -96,9 +73,10 @@ export class SoundShortage {
     this.#change = { atMs: this.#clock.elapsedMs(), bufferedPositionMs: this.#player.bufferedPositionMs };
   }
 
-  #losesBesideOthers(paceAlone: number): boolean {
+  #gainsByTurn(): boolean {
+    if (this.#paceAlone === null) return true;
     const isKnown = this.#clock.elapsedMs() - this.#change.atMs >= JUDGED_AFTER_MS;
-    return isKnown && this.#pace() < paceAlone * SHARE_BESIDE_OTHERS;
+    return isKnown && this.#pace() < this.#paceAlone * SHARE_BESIDE_OTHERS;
   }
 
   /** Since the last change. */
@@ -108,7 +86,7 @@ export class SoundShortage {
   }
 
   #tell(): void {
-    const isShort = this.#trial !== null;
+    const isShort = this.#turn !== null;
     if (isShort === this.#isShort) return;
     this.#isShort = isShort;
     this.#onChange(isShort);
@@ -123,8 +101,8 @@ function isSameSound(a: PlayerState, b: PlayerState): boolean {
 
 /** In the time that it takes to hear it. Infinite when nobody waits for more. */
 function soundInHandMs(player: PlayerState): number {
-  const { positionMs, bufferedPositionMs, durationMs, speed } = player;
-  if (player.isLoading) return player.loadsToPlay ? 0 : Number.POSITIVE_INFINITY;
+  const { positionMs, bufferedPositionMs, durationMs, speed, playingTrack } = player;
+  if (player.isLoading) return player.loadsToPlay && !playingTrack?.hasAnyDownload ? 0 : Number.POSITIVE_INFINITY;
   const isFromNetwork = player.currentStreamType !== null;
   const hasArrived = durationMs !== null && bufferedPositionMs > durationMs - ROUNDING_MS;
   if (!player.isPlaying || !isFromNetwork || hasArrived) return Number.POSITIVE_INFINITY;
