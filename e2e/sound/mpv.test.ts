@@ -225,6 +225,24 @@ it('goes on to the next medium with the headers of its own', async () => {
   expect(new Set(cookies)).toEqual(new Set(['a=1, b']));
 });
 
+it('tells how much has arrived of what is heard, and not yet of the next medium', async () => {
+  const path = join(test.folder, 'long.m4a');
+  await copyFile(await tone('left', 'm4a', 6), path);
+  const lacking: number[] = [];
+  const unsubscribe = service.bufferedPositionStream.listen((arrivedMs) => {
+    if (arrivedMs < service.positionMs - 1000) lacking.push(arrivedMs);
+  });
+  await service.playFile(path);
+  const track = new Track({ sourceType: 'youtube', sourceId: 'next', title: 'Next' });
+  await service.setNextMedia({ type: 'local', path: tonePath, track });
+  await service.seekTo(5000);
+  await theEnd();
+  unsubscribe();
+  expect(lacking).toEqual([]);
+  expect(service.bufferedPositionMs).toBeGreaterThan(1400);
+  expect(service.bufferedPositionMs).toBeLessThan(1600);
+});
+
 it('comes to its end when the next medium can not be opened', async () => {
   const advanced: unknown[] = [];
   service.advancedToNext.listen((medium) => advanced.push(medium));

@@ -197,8 +197,10 @@ export class MpvDriver {
         this.#loadedEntryId = this.#startedEntryId;
         if (this.#next?.entryId === this.#loadedEntryId) this.#advance(this.#next);
         this.#setStarting(false);
-        this.#tell({ type: 'duration', durationMs: this.#milliseconds('duration') });
+        // In this order, for what was told of the entry before must not look as if little of this one had arrived.
         this.#tell({ type: 'position', positionMs: this.#milliseconds('time-pos') ?? 0 });
+        this.#tell({ type: 'duration', durationMs: this.#milliseconds('duration') });
+        this.#tellArrived(this.#milliseconds('demuxer-cache-time'));
         // An entry that was left may have been loaded all the same.
         if (this.#opening?.entryId !== this.#loadedEntryId) break;
         this.#opening.resolve();
@@ -263,7 +265,7 @@ export class MpvDriver {
         if (this.#isHeard) this.#tell({ type: 'duration', durationMs: milliseconds(value) });
         break;
       case 'demuxer-cache-time':
-        this.#tell({ type: 'buffered', positionMs: milliseconds(value) ?? 0 });
+        this.#tellArrived(milliseconds(value));
         this.#lineUpNext();
         break;
       case 'demuxer-cache-idle':
@@ -295,6 +297,10 @@ export class MpvDriver {
   #tellPlaying(): void {
     if (this.#is('idle-active')) return;
     this.#tell({ type: 'playing', isPlaying: !this.#is('pause') && !this.#is('eof-reached') });
+  }
+
+  #tellArrived(positionMs: number | null): void {
+    if (positionMs !== null && this.#isHeard) this.#tell({ type: 'buffered', positionMs });
   }
 
   #tellPosition(): void {
