@@ -127,6 +127,8 @@ export async function openTestPlayer(options: TestPlayerOptions = {}) {
     /** The toasts so far. */
     messages,
     networkRecoveries,
+    /** What the service was asked for. */
+    requests: service.requests,
     until,
     finish,
     get state() {
@@ -162,18 +164,21 @@ export function testTracks(titles: string): Track[] {
 
 class ScriptedService implements AudioStreamSource {
   readonly sourceId = 'youtube';
+  readonly requests: AudioStreamRequest[] = [];
   readonly #options: TestPlayerOptions;
-  readonly #requests = new Map<string, number>();
+  readonly #counts = new Map<string, number>();
 
   constructor(options: TestPlayerOptions) {
     this.#options = options;
   }
 
-  async getAudioStream({ id }: AudioStreamRequest): Promise<AudioStreamResult> {
-    const request = (this.#requests.get(id) ?? 0) + 1;
-    this.#requests.set(id, request);
-    const answer = await this.#options.resolve?.(id, request);
-    return { url: `${id}#${request}`, streamType: 'audioOnly', expiryMs: 6 * 3_600_000, ...answer };
+  async getAudioStream(request: AudioStreamRequest): Promise<AudioStreamResult> {
+    this.requests.push(request);
+    const { id } = request;
+    const count = (this.#counts.get(id) ?? 0) + 1;
+    this.#counts.set(id, count);
+    const answer = await this.#options.resolve?.(id, count);
+    return { url: `${id}#${count}`, streamType: 'audioOnly', expiryMs: 6 * 3_600_000, ...answer };
   }
 
   async getAlternativeAudioStream({ id }: AudioStreamRequest): Promise<AudioStreamResult | null> {

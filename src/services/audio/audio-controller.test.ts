@@ -613,6 +613,16 @@ it('follows a queue that changes while a track plays', async () => {
   expect(player.sound.followed).toEqual(['x#1', 'b#1']);
 });
 
+it('wants no answer for the next song any more when another one is to follow', async () => {
+  const player = await openTestPlayer({ resolve: async (id) => (id === 'a' ? undefined : new Promise(() => {})) });
+  const isWanted = (title: string) => player.requests.findLast(({ id }) => id === title)?.isWanted?.();
+  await player.playAll('ab');
+  await player.until(() => isWanted('b') === true);
+  await player.controller.addNext([testTrack('x')]);
+  await player.until(() => isWanted('x') === true);
+  expect(isWanted('b')).toBe(false);
+});
+
 it('plays next what is to play next, also when the queue was empty at the start', async () => {
   const player = await openTestPlayer();
   await player.finish(player.controller.playTemporary(testTrack('a')));
