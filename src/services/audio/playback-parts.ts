@@ -19,6 +19,7 @@ import { BufferStarvationWatchdog } from './recovery/buffer-starvation-watchdog'
 import { OutputDeviceGuard } from './recovery/output-device-guard';
 import { PlaybackFailures } from './recovery/playback-failures';
 import { PlaybackRecoveryCoordinator } from './recovery/playback-recovery-coordinator';
+import { UnplayableTracks } from './recovery/unplayable-tracks';
 import { LyricsAutoMatchCoordinator, type LyricsMatcher } from './reporting/lyrics-auto-match-coordinator';
 import type { NowPlayingPublisher } from './reporting/now-playing-publisher';
 import { PlayHistoryRecorder } from './reporting/play-history-recorder';
@@ -99,8 +100,18 @@ export function connectPlaybackParts(
   const queueSync = new QueueSync({ queue, playback, mix, nextMedia, isRadioActive, onChange: onQueueState });
   const queueWalker = new QueueWalker({
     audio,
+    queue,
+    playback,
+    display,
+    recovery,
+    mix,
+    outputDevice,
+    settle: (track, result) => unplayableTracks.settle(track, result),
+  });
+  const unplayableTracks = new UnplayableTracks({
     clock,
     queue,
+    queueWalker,
     playback,
     display,
     recovery,
@@ -113,7 +124,7 @@ export function connectPlaybackParts(
   const failures = new PlaybackFailures({
     streams,
     playback,
-    queueWalker,
+    unplayableTracks,
     trackEnd,
     recovery,
     display,

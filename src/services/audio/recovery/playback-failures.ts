@@ -4,23 +4,23 @@ import { StreamOpenFailedException } from '../back-ends/audio-service';
 import type { PlaybackEndReason } from '../back-ends/playback-end-reason';
 import type { TrackEnd } from '../playback/track-end';
 import type { TrackPlayback } from '../playback/track-playback';
-import type { QueueWalker } from '../queue/queue-walker';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { PlaybackStreams } from '../streams/audio-stream-manager';
-import { PlaybackErrorPresenter, type PlaybackTrouble } from './playback-error-presenter';
+import { PlaybackErrorPresenter } from './playback-error-presenter';
 import {
   MAXIMUM_RETRIES,
   type PlaybackRecoveryCoordinator,
   type PlaybackRecoveryEvent,
 } from './playback-recovery-coordinator';
 import { isSamePlace } from './same-place';
+import type { TrackFailure, UnplayableTracks } from './unplayable-tracks';
 
 const log = new Logger('PlaybackFailures');
 
 export interface PlaybackFailuresOptions {
   readonly streams: PlaybackStreams;
   readonly playback: TrackPlayback;
-  readonly queueWalker: QueueWalker;
+  readonly unplayableTracks: UnplayableTracks;
   readonly trackEnd: TrackEnd;
   readonly recovery: PlaybackRecoveryCoordinator;
   readonly display: PlayerDisplay;
@@ -78,33 +78,35 @@ export class PlaybackFailures {
     const { playback, trackEnd } = this.#options;
     // A connection that broke meanwhile has its own recovery.
     if ((await playback.onMediaOpenError(reason)) && trackEnd.isExpected) {
-      await this.#renewStream(PlaybackErrorPresenter.troubleOfMedium(reason), null);
+      const trouble = PlaybackErrorPresenter.troubleOfMedium(reason);
+      await this.#renewStream({ trouble, reason: null, cause: new StreamOpenFailedException(reason) });
     }
   }
 
   /** The back end waits for data and says nothing more: that is all that some show of a lost network. */
   async onBufferStarvation(): Promise<void> {
-    if (this.#options.trackEnd.isExpected) await this.#renewStream('line', t.audio.sourceErrorTimeout);
+    if (!this.#options.trackEnd.isExpected) return;
+    await this.#renewStream({ trouble: 'line', reason: t.audio.sourceErrorTimeout, cause: 'No data arrives' });
   }
 
   /** Addresses of streams expire, and servers fail: a fresh stream is worth one try at each place. */
-  async #renewStream(trouble: PlaybackTrouble, reason: string | null): Promise<void> {
-    const { playback, queueWalker, display, streams } = this.#options;
+  async #renewStream(failure: TrackFailure): Promise<void> {
+    const { playback, unplayableTracks, display, streams } = this.#options;
     const { track } = display;
     if (!track) return;
     const { positionMs } = display.state;
     streams.invalidateResolvedStream(track);
     if (isSamePlace(playback.playing.renewedAtMs, positionMs)) {
-      if (await playback.halt()) await queueWalker.giveUp(track, reason, trouble);
+      if (await playback.halt()) await unplayableTracks.giveUp(track, failure);
       return;
     }
-    log.warning(`Asking for a fresh stream of ${track.title}`);
+    log.warning(`Asking for a fresh stream of ${track.title}: ${failure.cause}`);
     playback.playing.renewedAtMs = positionMs;
-    await queueWalker.settle(track, await playback.retry(track));
+    await unplayableTracks.settle(track, await playback.retry(track));
   }
 
   async onRecoveryEvent(event: PlaybackRecoveryEvent): Promise<void> {
-    const { playback, queueWalker, display, isOnline } = this.#options;
+    const { playback, unplayableTracks, display, isOnline } = this.#options;
     display.change(event.state);
     if (event.kind === 'retryScheduled') {
       log.info(`Scheduling retry ${event.state.retryAttempt + 1}/${MAXIMUM_RETRIES} for: ${event.track.title}`);
@@ -114,9 +116,9 @@ export class PlaybackFailures {
       const { trouble, reason } = PlaybackErrorPresenter.lastingTrouble(event.error);
       // Without a network the next track would fare no better, and its return brings this one back.
       if (!(await isOnline()) || requestId !== playback.requestId) return;
-      await queueWalker.giveUp(event.track, reason, trouble);
+      await unplayableTracks.giveUp(event.track, { trouble, reason, cause: event.error ?? reason });
     } else if (event.kind === 'recoveryFailedNonRetryable') {
-      await queueWalker.settle(event.track, event.result);
+      await unplayableTracks.settle(event.track, event.result);
     }
   }
 }
