@@ -12,6 +12,7 @@ import type {
   PagedVideoSource,
   PlaylistParsingSource,
   RankingSource,
+  SearchOptions,
   SearchResult,
   SearchSource,
   SourceId,
@@ -94,16 +95,10 @@ export class SourceManager {
     return ofTrack?.sourceId ?? null;
   }
 
-  async searchFrom(
-    id: SourceId,
-    query: string,
-    pageSize: number,
-    loadLogin?: LoadAccountHeaders,
-    isWanted?: () => boolean,
-  ): Promise<SearchResult> {
+  async searchFrom(id: SourceId, query: string, pageSize: number, options?: SearchOptions): Promise<SearchResult> {
     const source = this.searchSource(id);
     if (!source) throw new Error(`Source not found: ${id}`);
-    return source.search(query, 1, pageSize, 'relevance', loadLogin, isWanted);
+    return source.search(query, 1, pageSize, options);
   }
 
   /** A few results of every service that answers. */
@@ -111,7 +106,7 @@ export class SourceManager {
     const answers = await Promise.all(
       this.#sources.filter(isSearchSource).map(async (source) => {
         try {
-          return [source.sourceId, await source.search(query, 1, 5, 'relevance', loadLogin)] as const;
+          return [source.sourceId, await source.search(query, 1, 5, { loadLogin })] as const;
         } catch (error) {
           log.error(`Search failed for ${source.sourceId}`, error);
           return null;

@@ -6,7 +6,7 @@ import { PlaylistDownloadInfo } from '../../data/models/playlist-download-info';
 import { Track } from '../../data/models/track';
 import { SearchHistoryRepository } from '../../data/repositories/search-history-repository';
 import { TrackRepository } from '../../data/repositories/track-repository';
-import type { MusicSource, SearchResult } from '../../data/sources/capabilities';
+import type { MusicSource, SearchOptions, SearchResult } from '../../data/sources/capabilities';
 import { SourceManager, sourceManagerProvider } from '../../data/sources/source-manager';
 import { SearchService, searchServiceProvider } from '../../services/search/search-service';
 import { Container, overrideWithValue } from '../../state/container';
@@ -16,7 +16,7 @@ import { mixedOnlineTracks } from './search-state';
 interface Question {
   readonly asked: string;
   readonly page: number;
-  readonly isWanted: () => boolean;
+  readonly signal?: AbortSignal;
   readonly resolve: (result: SearchResult) => void;
   readonly reject: (error: Error) => void;
 }
@@ -27,16 +27,9 @@ class SlowSource {
 
   constructor(readonly sourceId: string) {}
 
-  search(
-    query: string,
-    page: number,
-    _pageSize: number,
-    order: string,
-    _loadLogin: unknown,
-    isWanted: () => boolean,
-  ): Promise<SearchResult> {
+  search(query: string, page: number, _pageSize: number, { order, signal }: SearchOptions): Promise<SearchResult> {
     return new Promise((resolve, reject) => {
-      this.questions.push({ asked: `${query}, page ${page}, ${order}`, page, isWanted, resolve, reject });
+      this.questions.push({ asked: `${query}, page ${page}, ${order}`, page, signal, resolve, reject });
     });
   }
 }
@@ -93,7 +86,7 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
     /** Those of them whose answer would still be heard. */
     wanted: () =>
       Object.values(sources).flatMap(({ questions }) =>
-        questions.filter(({ isWanted }) => isWanted()).map(({ asked }) => asked),
+        questions.filter(({ signal }) => signal?.aborted === false).map(({ asked }) => asked),
       ),
     async answer(source: keyof typeof sources, names: string, hasMore = false) {
       const { page, resolve } = next(source);

@@ -615,7 +615,7 @@ it('follows a queue that changes while a track plays', async () => {
 
 it('wants no answer for the next song any more when another one is to follow', async () => {
   const player = await openTestPlayer({ resolve: async (id) => (id === 'a' ? undefined : new Promise(() => {})) });
-  const isWanted = (title: string) => player.requests.findLast(({ id }) => id === title)?.isWanted?.();
+  const isWanted = (title: string) => player.requests.findLast(({ id }) => id === title)?.signal?.aborted === false;
   await player.playAll('ab');
   await player.until(() => isWanted('b') === true);
   await player.controller.addNext([testTrack('x')]);

@@ -91,7 +91,7 @@ export class SearchService {
     query: string,
     order: SearchOrder,
     sourceIds: readonly SourceId[],
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
     onProgress?: SearchProgress,
   ): Promise<MultiSourceSearchResult> {
     const results = new Map<SourceId, SearchResult>();
@@ -101,7 +101,8 @@ export class SearchService {
     const searchIn = async (sourceId: SourceId) => {
       try {
         const source = this.#sources.searchSource(sourceId);
-        const result = await source?.search(query, 1, RESULTS_PER_PAGE, order, this.#loadLogin, isWanted);
+        const options = { order, loadLogin: this.#loadLogin, signal };
+        const result = await source?.search(query, 1, RESULTS_PER_PAGE, options);
         if (result) results.set(sourceId, result);
       } catch (error) {
         failures.set(sourceId, sourceFailureLine(sourceId, error));
@@ -119,22 +120,22 @@ export class SearchService {
     query: string,
     order: SearchOrder,
     page: number,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
   ): Promise<SearchResult> {
     const source = this.#sources.searchSource(sourceId);
     if (!source) throw new SearchException(t.error.sourceUnavailable({ source: SourceIds.displayNameFor(sourceId) }));
-    return source.search(query, page, RESULTS_PER_PAGE, order, this.#loadLogin, isWanted);
+    return source.search(query, page, RESULTS_PER_PAGE, { order, loadLogin: this.#loadLogin, signal });
   }
 
   async searchLiveRooms(
     query: string,
     filter: LiveRoomFilter,
     page: number,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
   ): Promise<LiveSearchResult> {
     const source = this.#sources.liveSource;
     if (!source) throw new Error('Bilibili live source not registered');
-    return source.searchLiveRooms(query, filter, page, this.#loadLogin, isWanted);
+    return source.searchLiveRooms(query, filter, page, { loadLogin: this.#loadLogin, signal });
   }
 
   /** What the playlists and the download folder hold. Other tracks are stored too, for the queue. */

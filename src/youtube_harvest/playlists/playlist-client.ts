@@ -37,7 +37,7 @@ export class PlaylistClient {
    * What is `unavailable` can't be played, at least not here. A list that hides it is hardly ever whole. The pages of
    * one that isn't wanted any more are not all asked for.
    */
-  async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed', isWanted = () => true): Promise<Playlist> {
+  async get(playlistId: string, unavailable: 'listed' | 'hidden' = 'listed', signal?: AbortSignal): Promise<Playlist> {
     const params = unavailable === 'listed' && { params: WITH_UNAVAILABLE_VIDEOS };
     const answer = await this.#api.call('browse', { browseId: `VL${playlistId}`, ...params });
     const videoCount = readVideoCount(answer);
@@ -48,7 +48,7 @@ export class PlaylistClient {
       description: textAt(answer, 'metadata', 'playlistMetadataRenderer', 'description'),
       ...readOwner(answer),
       videoCount,
-      ...(await this.#allVideos(answer, videoCount ?? 0, isWanted)),
+      ...(await this.#allVideos(answer, videoCount ?? 0, signal)),
     };
   }
 
@@ -64,7 +64,7 @@ export class PlaylistClient {
   async #allVideos(
     firstPage: unknown,
     leastCount: number,
-    isWanted: () => boolean,
+    signal?: AbortSignal,
   ): Promise<Pick<Playlist, 'videos' | 'listedIds' | 'isWhole'>> {
     const videos: VideoSummary[] = [];
     const listedIds: string[] = [];
@@ -74,7 +74,7 @@ export class PlaylistClient {
       videos.push(...readVideoSummaries(items));
       listedIds.push(...items.flatMap((item) => readVideoId(item) ?? []));
       isWhole = end === 'reached' && listedIds.length >= leastCount;
-      if (!isWanted()) break;
+      if (signal?.aborted) break;
     }
     return { videos, listedIds, isWhole };
   }

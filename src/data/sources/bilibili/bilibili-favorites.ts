@@ -55,11 +55,11 @@ export async function fetchFavorites(
   ladder: RefusalLadder,
   folderId: string,
   authHeaders?: RequestHeaders | null,
-  isWanted = () => true,
+  signal?: AbortSignal,
 ): Promise<PlaylistParseResult> {
   // Always with the login: others may see less of the folder.
   const ask = <T>(request: (api: BilibiliApi) => Promise<T>) =>
-    ladder.ask<T>([request], { isWanted, waits: new BanWaits() });
+    ladder.ask<T>([request], { signal, waits: new BanWaits() });
   const fetchPage = (page: number) => {
     const query = { media_id: folderId, pn: page, ps: PAGE_SIZE, platform: 'web' };
     return ask((api) => api.get(folderSchema, '/x/v3/fav/resource/list', query, authHeaders));
@@ -69,14 +69,14 @@ export async function fetchFavorites(
   const entries = [...page.medias];
   // "has_more" may be false too early, and some of the videos that are counted may never come.
   const isMissing = () => page.medias.length > 0 && (page.has_more || entries.length < info.media_count);
-  for (let next = 2; isMissing() && isWanted(); next++) {
+  for (let next = 2; isMissing() && !signal?.aborted; next++) {
     page = await fetchPage(next);
     entries.push(...page.medias);
   }
   const tracks: Track[] = [];
   for (const entry of entries) {
     if (entry.type !== VIDEO || GONE.includes(entry.attr)) continue;
-    if (!isWanted()) break;
+    if (signal?.aborted) break;
     try {
       tracks.push(
         await toTrack(entry, () => ask(async (api) => cidOf(await fetchParts(api, entry.bvid, authHeaders)))),

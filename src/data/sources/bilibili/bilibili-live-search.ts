@@ -3,11 +3,12 @@ import { Logger } from '../../../core/logging/logger';
 import { t } from '../../../i18n/texts';
 import { LiveRoom, type LiveRoomFilter, LiveSearchResult } from '../../models/live-room';
 import { count } from '../answer-fields';
+import type { SearchAccess } from '../capabilities';
 import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { searchBilibili } from './bilibili-search';
-import type { BilibiliAccess, RefusalLadder } from './refusal-ladder';
+import type { RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -28,7 +29,7 @@ export async function searchLiveRooms(
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
-  access: Pick<BilibiliAccess, 'loadLogin' | 'isWanted'>,
+  access: SearchAccess,
 ): Promise<LiveSearchResult> {
   const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
     const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };

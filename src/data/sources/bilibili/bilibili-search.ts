@@ -1,9 +1,10 @@
 import type * as v from 'valibot';
 import type { HttpFields } from '../../../core/http/http-client';
 import { Logger } from '../../../core/logging/logger';
+import type { SearchAccess } from '../capabilities';
 import { SEARCH_PAGE } from './bilibili-config';
 import { isAnswer, isRateLimited } from './bilibili-request';
-import { type AskOnPath, BanWaits, type BilibiliAccess, type RefusalLadder } from './refusal-ladder';
+import { type AskOnPath, BanWaits, type RefusalLadder } from './refusal-ladder';
 
 const log = new Logger('BilibiliSource');
 
@@ -15,7 +16,7 @@ export function searchBilibili<S extends v.GenericSchema>(
   ladder: RefusalLadder,
   schema: S,
   fields: HttpFields,
-  access: Pick<BilibiliAccess, 'loadLogin' | 'isWanted'>,
+  access: SearchAccess,
 ): Promise<v.InferOutput<S>> {
   let refusal: unknown;
   const askUsual: AskOnPath<v.InferOutput<S>> = (api, authHeaders) =>

@@ -87,8 +87,8 @@ it('finds a video that then plays', async () => {
 });
 
 it('searches page by page in the order asked for', async () => {
-  const first = await source.search('paper night harbour', 1, 3, 'playCount');
-  const second = await source.search('paper night harbour', 2, 3, 'playCount');
+  const first = await source.search('paper night harbour', 1, 3, { order: 'playCount' });
+  const second = await source.search('paper night harbour', 2, 3, { order: 'playCount' });
   expect([first.hasMore, second.hasMore]).toEqual([true, true]);
   const counts = [...first.tracks, ...second.tracks].map(({ viewCount }) => viewCount ?? 0);
   expect(counts).toHaveLength(6);
@@ -110,7 +110,7 @@ it.each([403, 404, 500])('searches with the login when the older path answers wi
   standIn.control.bilibiliWantsCaptcha = true;
   standIn.control.fail['/x/web-interface/search/type'] = status;
   const search = (account: typeof login | null) =>
-    openSource().search('Paper Lanterns', 1, 3, 'relevance', async () => account);
+    openSource().search('Paper Lanterns', 1, 3, { loadLogin: async () => account });
   expect((await search(login)).tracks[0]).toMatchObject({ title: 'Paper Lanterns' });
   await expect(search(null)).rejects.toMatchObject({ kind: 'rateLimited' });
 });
@@ -120,7 +120,7 @@ it('searches as another visitor when both paths refuse, and stays that one if it
   const cookieOfSearch = async (timesRefused: number) => {
     standIn.control.fail['/x/web-interface/wbi/search/type'] = { code: -352, times: timesRefused };
     standIn.control.fail['/x/web-interface/search/type'] = { code: -352 };
-    await visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => null).catch(() => {});
+    await visitor.search('Paper Lanterns', 1, 3, { loadLogin: async () => null }).catch(() => {});
     return /buvid3=[^;]+/.exec(standIn.requests.at(-1)?.headers.cookie ?? '')?.[0];
   };
   const first = await cookieOfSearch(0);
@@ -484,7 +484,7 @@ it('waits no longer for a song whose requests are banned one after the other', a
 
 it('asks again with the login where that is banned as well, and does not advise to log in then', async () => {
   const visitor = openSource();
-  const search = () => visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => login);
+  const search = () => visitor.search('Paper Lanterns', 1, 3, { loadLogin: async () => login });
   await search();
   standIn.control.fail['/x/web-interface/*'] = { code: -412 };
   await expect(search()).rejects.toMatchObject({
@@ -499,12 +499,16 @@ it('does not wait where a login helps, nor for what nobody wants any more', asyn
   const visitor = openSource(clock);
   standIn.control.bilibiliWantsLogin = true;
   standIn.control.fail['/x/web-interface/wbi/search/type'] = { code: -412, times: 1 };
-  expect((await visitor.search('Paper Lanterns', 1, 3, 'relevance', async () => login)).tracks).not.toEqual([]);
+  expect((await visitor.search('Paper Lanterns', 1, 3, { loadLogin: async () => login })).tracks).not.toEqual([]);
   expect(clock.waitsMs).toEqual([]);
 
   standIn.control.fail['/x/player/*'] = 412;
   const asked = watchRequests(/playurl$/);
-  const song = visitor.getAudioStream(requestFor('Blue Hour', { cid: 1, isWanted: () => asked().length < 3 }));
+  const wish = new AbortController();
+  vi.spyOn(clock, 'delay').mockImplementation(async () => {
+    if (asked().length === 3) wish.abort();
+  });
+  const song = visitor.getAudioStream(requestFor('Blue Hour', { cid: 1, signal: wish.signal }));
   await expect(song).rejects.toMatchObject({ kind: 'rateLimited' });
   expect(asked()).toHaveLength(3);
 });

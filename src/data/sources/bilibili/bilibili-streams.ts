@@ -80,8 +80,8 @@ export class BilibiliStreams {
   }
 
   async #findUnlike(request: AudioStreamRequest, failedUrl: string | null): Promise<AudioStreamResult | null> {
-    const { authHeaders, isWanted, isOneOfMany } = request;
-    const access = { authHeaders, isWanted, isOneOfMany, waits: new BanWaits() };
+    const { authHeaders, signal, isOneOfMany } = request;
+    const access = { authHeaders, signal, isOneOfMany, waits: new BanWaits() };
     const askForCid: AskOnPath<number> = async (api, login) =>
       cidOf(await this.#parts.fetch(api, request.id, login), request.pageNum);
     const cid = request.cid ?? (await this.#ladder.ask([askForCid], access));

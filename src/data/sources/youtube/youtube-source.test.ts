@@ -79,7 +79,7 @@ it.each(layouts)('finds a song, among %s results, that then plays', async (layou
 
 it('pages through a search that the site only continues, each result once', async () => {
   const pages = [];
-  for (const page of [1, 2, 3, 4]) pages.push(await source.search('e', page, 5, 'playCount'));
+  for (const page of [1, 2, 3, 4]) pages.push(await source.search('e', page, 5, { order: 'playCount' }));
   const found = pages.flatMap(({ tracks }) => tracks);
   expect(pages.map(({ tracks, hasMore }) => [tracks.length, hasMore])).toEqual([
     [5, true],

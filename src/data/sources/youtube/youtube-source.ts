@@ -18,7 +18,7 @@ import type {
   RankingRequest,
   RankingSource,
   RequestHeaders,
-  SearchOrder,
+  SearchOptions,
   SearchResult,
   SearchSource,
   TrackDetailSource,
@@ -63,7 +63,12 @@ export class YouTubeSource
     this.#streams = new YouTubeStreams(this.#harvest.videos.streams);
   }
 
-  search(query: string, page: number, pageSize: number, order: SearchOrder = 'relevance'): Promise<SearchResult> {
+  search(
+    query: string,
+    page: number,
+    pageSize: number,
+    { order = 'relevance' }: SearchOptions = {},
+  ): Promise<SearchResult> {
     return withYouTubeFailures(() => this.#search.getPage(query, page, pageSize, order));
   }
 
@@ -95,21 +100,13 @@ export class YouTubeSource
     return parseYoutubePlaylistId(link) !== null || parseYoutubeLink(link)?.pathname.startsWith('/playlist') === true;
   }
 
-  parsePlaylist(
-    link: string,
-    authHeaders?: RequestHeaders | null,
-    isWanted?: () => boolean,
-  ): Promise<PlaylistParseResult> {
+  parsePlaylist(link: string, authHeaders?: RequestHeaders | null, signal?: AbortSignal): Promise<PlaylistParseResult> {
     return withYouTubeFailures(async () => {
       const id = parseYoutubePlaylistId(link);
       if (!id) throw playlistUnavailable();
       await this.#webClient.update();
       const harvest = authHeaders ? this.#signedIn(authHeaders) : this.#harvest;
-      const { author, channelId, videos, videoCount, ...playlist } = await harvest.playlists.get(
-        id,
-        'listed',
-        isWanted,
-      );
+      const { author, channelId, videos, videoCount, ...playlist } = await harvest.playlists.get(id, 'listed', signal);
       const tracks = playlistTracks(videos);
       if (tracks.length === 0) throw playlistUnavailable();
       return { ...playlist, tracks, statedCount: videoCount, ownerName: author, ownerUserId: channelId };

@@ -14,12 +14,19 @@ export interface ArmedMedia {
   readonly streamResult: AudioStreamResult | null;
 }
 
+interface WantedTrack {
+  readonly track: Track;
+  readonly isGapless: boolean;
+}
+
 /** Has the next track ready while one still plays, so that the back end can go on to it without a gap. */
 export class NextMedia {
   readonly #audio: QorAudioService;
   readonly #streams: PlaybackStreams;
   readonly #isRadioActive: () => boolean;
-  #wanted: { readonly track: Track; readonly isGapless: boolean } | null = null;
+  #wanted: WantedTrack | null = null;
+  /** Aborted when something else is wanted. */
+  #lookup = new AbortController();
   #armed: ArmedMedia | null = null;
 
   constructor(audio: QorAudioService, streams: PlaybackStreams, isRadioActive: () => boolean) {
@@ -35,7 +42,7 @@ export class NextMedia {
   /** Told of the next track whenever it may have changed. Without `isGapless` its stream is only looked up. */
   follow(track: Track | null, isGapless: boolean): void {
     if (track?.id === this.#wanted?.track.id && isGapless === this.#wanted?.isGapless) return;
-    this.#wanted = track && { track, isGapless };
+    this.#want(track && { track, isGapless });
     this.disarm('the next track is no longer the armed one');
     if (track && isGapless) void this.#arm(track);
     else if (track) void this.#streams.prefetchTrack(track);
@@ -45,13 +52,13 @@ export class NextMedia {
   renew(): void {
     if (!this.#wanted?.isGapless) return;
     // What is still being looked up on the old terms is dropped.
-    this.#wanted = { ...this.#wanted };
+    this.#want(this.#wanted);
     void this.#arm(this.#wanted.track);
   }
 
   /** The back end itself forgets what was armed when it is stopped or given something to play. */
   forget(): void {
-    this.#wanted = null;
+    this.#want(null);
     this.#armed = null;
   }
 
@@ -69,20 +76,25 @@ export class NextMedia {
     return armed?.media === media ? armed : null;
   }
 
+  #want(wanted: WantedTrack | null): void {
+    this.#wanted = wanted;
+    this.#lookup.abort();
+    this.#lookup = new AbortController();
+  }
+
   async #arm(track: Track): Promise<void> {
-    const wanted = this.#wanted;
-    const isWanted = () => wanted === this.#wanted;
+    const { signal } = this.#lookup;
     try {
-      const { media, streamResult } = await this.#streams.selectNextPlayback(track, isWanted);
+      const { media, streamResult } = await this.#streams.selectNextPlayback(track, signal);
       // The queue may have changed meanwhile, or the radio taken the back end.
-      if (!isWanted() || this.#isRadioActive()) return;
+      if (signal.aborted || this.#isRadioActive()) return;
       if (contentEquals(media, this.#armed?.media)) return;
       this.#armed = { track, media, streamResult };
       await this.#audio.setNextMedia(media);
       log.debug(`Armed the next medium: ${track.title}`);
     } catch (error) {
       log.warning(`Could not arm the next medium: ${error}`);
-      if (isWanted()) this.disarm('it could not be prepared');
+      if (!signal.aborted) this.disarm('it could not be prepared');
     }
   }
 }

@@ -41,12 +41,12 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
   });
   const resolved = new Set<string>();
   let isLoggedIn = false;
-  const wishes = new Map<string, (() => boolean) | undefined>();
+  const wishes = new Map<string, AbortSignal | undefined>();
   const session = new PlaybackRequestSession({
     audio,
     streams: {
-      async selectPlayback(track, _, isWanted, refused) {
-        wishes.set(track.title, isWanted);
+      async selectPlayback(track, _, signal, refused) {
+        wishes.set(track.title, signal);
         await clock.delay(resolveMs);
         if (login && !isLoggedIn) throw refusal;
         const { title } = track;
@@ -84,7 +84,7 @@ function openSession({ resolveMs = 0, alternativeMs, login, isRemembered = false
     });
     return results;
   };
-  const isWanted = (title: string) => wishes.get(title)?.();
+  const isWanted = (title: string) => wishes.get(title)?.aborted === false;
   return { clock, audio, sound, session, start, isWanted };
 }
 

@@ -154,7 +154,7 @@ export class PlaybackRequestSession {
     const { track, persist } = command;
     log.debug(`Selecting playback for: ${track.title}`);
     const selection = await deadline.within('streamResolution', () =>
-      request.step('playback selection', this.#streams.selectPlayback(track, persist, request.isWanted, refused)),
+      request.step('playback selection', this.#streams.selectPlayback(track, persist, request.signal, refused)),
     );
     try {
       await this.#handOff(selection, command, request, deadline);
@@ -215,7 +215,7 @@ export class PlaybackRequestSession {
     );
     try {
       const selection = await deadline.within('streamResolution', () =>
-        request.step('fallback selection', this.#streams.selectFallbackPlayback(track, location, request.isWanted)),
+        request.step('fallback selection', this.#streams.selectFallbackPlayback(track, location, request.signal)),
       );
       if (selection) await this.#handOff(selection, command, request, deadline);
       return selection;
@@ -246,16 +246,20 @@ class PlayRequest {
   latestStep = '';
   /** Runs while it is not clear whether the back end gets over an error that it reported. */
   judgement: Promise<void> | null = null;
-  abortedBy: Error | null = null;
-  readonly isWanted = () => this.abortedBy === null;
-  #signal = () => {};
-  readonly #aborted = new Promise<void>((resolve) => {
-    this.#signal = resolve;
-  });
+  readonly #stop = new AbortController();
+  readonly #aborted = new Promise((resolve) => this.signal.addEventListener('abort', resolve));
+
+  get signal(): AbortSignal {
+    return this.#stop.signal;
+  }
+
+  /** The first reason counts. */
+  get abortedBy(): Error | null {
+    return this.signal.reason ?? null;
+  }
 
   abort(reason: Error): void {
-    this.abortedBy ??= reason;
-    this.#signal();
+    this.#stop.abort(reason);
   }
 
   /** Every wait of a request goes through here: it fails as soon as the request is aborted. */

@@ -56,28 +56,28 @@ export class AudioStreamManager {
   async selectPlayback(
     track: Track,
     persist: boolean,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
     refused?: AudioStreamResult | null,
   ): Promise<PlaybackSelection> {
     const startMs = this.#clock.elapsedMs();
-    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback', isWanted, refused);
+    const resolved = await this.#resolution.resolvePrimary(track, persist, 'playback', signal, refused);
     const tookMs = Math.round(this.#clock.elapsedMs() - startMs);
     log.debug(`Playback selection ready for ${track.groupKey} in ${tookMs}ms (${resolved.type})`);
     return selectionOf(resolved);
   }
 
   /** For a track that is to follow by itself: its address was tried. */
-  async selectNextPlayback(track: Track, isWanted?: () => boolean): Promise<PlaybackSelection> {
-    return selectionOf(await this.#resolution.resolvePrimary(track, false, 'prefetch', isWanted));
+  async selectNextPlayback(track: Track, signal?: AbortSignal): Promise<PlaybackSelection> {
+    return selectionOf(await this.#resolution.resolvePrimary(track, false, 'prefetch', signal));
   }
 
   /** What to play instead of an address or file that failed; null when there is nothing else. */
   async selectFallbackPlayback(
     track: Track,
     failedUrl: string,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
   ): Promise<PlaybackSelection | null> {
-    const resolved = await this.#resolution.resolveFallback(track, failedUrl, isWanted);
+    const resolved = await this.#resolution.resolveFallback(track, failedUrl, signal);
     if (!resolved) {
       log.warning(`No fallback playback selection for ${track.groupKey}`);
       return null;

@@ -114,26 +114,22 @@ export class StreamResolutionService {
     track: Track,
     persist: boolean,
     purpose: StreamResolutionPurpose,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
     refused?: AudioStreamResult | null,
   ): Promise<StreamResolutionResult> {
     // Lyrics that were picked for the video as a whole lie under a key without its part.
     const mayBeVideo = track.cid === null || isFirstPart(track);
-    const resolution = await this.#resolve(track, persist, purpose, isWanted, refused);
+    const resolution = await this.#resolve(track, persist, purpose, signal, refused);
     if (mayBeVideo && !this.#isDisposed) await new LyricsRepository(this.#options.database).followToPartKeys([track]);
     return resolution;
   }
 
   /** Another stream than the one that failed, or null. */
-  async resolveFallback(
-    track: Track,
-    failedUrl: string,
-    isWanted?: () => boolean,
-  ): Promise<RemoteStreamResolution | null> {
+  async resolveFallback(track: Track, failedUrl: string, signal?: AbortSignal): Promise<RemoteStreamResolution | null> {
     this.#cache.forget(track);
     const source = this.#source(track.sourceType);
     log.debug(`Resolving fallback stream for ${track.groupKey}`);
-    const request = await this.#request(track, 'playback', { failedUrl, isWanted });
+    const request = await this.#request(track, 'playback', { failedUrl, signal });
     const startMs = this.#options.clock.elapsedMs();
     const stream = await fetchAlternativeAudioStreamWithQualityFallback(request, source);
     const tookMs = Math.round(this.#options.clock.elapsedMs() - startMs);
@@ -195,7 +191,7 @@ export class StreamResolutionService {
     track: Track,
     persist: boolean,
     purpose: StreamResolutionPurpose,
-    isWanted?: () => boolean,
+    signal?: AbortSignal,
     refused?: AudioStreamResult | null,
   ): Promise<StreamResolutionResult> {
     const era = this.#era;
@@ -204,7 +200,7 @@ export class StreamResolutionService {
       log.debug(`Using local file for ${track.groupKey}`);
       return { type: 'local', track, path };
     }
-    const request = await this.#request(track, purpose, { isWanted });
+    const request = await this.#request(track, purpose, { signal });
     const isNew = purpose === 'download' || refused;
     const known = isNew ? null : this.#cache.reuse(track, request, this.#options.clock.now());
     if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
@@ -274,7 +270,7 @@ export class StreamResolutionService {
   async #request(
     track: Track,
     purpose: StreamResolutionPurpose,
-    { failedUrl = null, isWanted }: Pick<AudioStreamRequest, 'failedUrl' | 'isWanted'>,
+    { failedUrl = null, signal }: Pick<AudioStreamRequest, 'failedUrl' | 'signal'>,
   ): Promise<StreamRequest> {
     const { sourceType, sourceId, cid, pageNum } = track;
     const { auth } = this.#options;
@@ -285,7 +281,7 @@ export class StreamResolutionService {
     const config = streamConfig(settings, sourceType);
     const isOneOfMany = purpose === 'download';
     const followsOutage = purpose !== 'download' && sourceType === this.#outageOf;
-    return { id: sourceId, cid, pageNum, config, authHeaders, failedUrl, isWanted, isOneOfMany, followsOutage };
+    return { id: sourceId, cid, pageNum, config, authHeaders, failedUrl, signal, isOneOfMany, followsOutage };
   }
 
   #apply(track: Track, stream: AudioStreamResult, request: StreamRequest): void {

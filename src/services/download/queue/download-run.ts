@@ -185,8 +185,8 @@ export class DownloadRun {
   }
 
   async #resolveStream(track: Track): Promise<AudioStreamResult> {
-    const isWanted = () => !this.#stop.signal.aborted;
-    const resolving = this.#parts.streams.resolvePrimary(track, true, 'download', isWanted, this.#refused);
+    const { signal } = this.#stop;
+    const resolving = this.#parts.streams.resolvePrimary(track, true, 'download', signal, this.#refused);
     const resolution = await this.#unlessStopped(resolving);
     if (resolution.type === 'local') {
       throw new DownloadException(`Download stream resolution returned a local file for ${track.groupKey}`);

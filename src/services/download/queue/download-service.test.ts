@@ -160,9 +160,9 @@ it('asks for the sound as the client that got its address', async () => {
 it('takes the next stream where one is refused, and does not go on with what it has of the first', async () => {
   const { service, add, fail, until, untilStalled, streams, isWhole } = await openQueue();
   const wayOn = { afterRefusal: () => Promise.reject(new Error('For the resolution to ask')) };
-  streams.resolvePrimary.mockImplementation(async (track, persist, purpose, isWanted, refused) => {
+  streams.resolvePrimary.mockImplementation(async (track, persist, purpose, signal, refused) => {
     const wanted = refused ? noiseTrack('1', 70_000) : track;
-    const resolution = await noiseStreams.resolvePrimary(wanted, persist, purpose, isWanted);
+    const resolution = await noiseStreams.resolvePrimary(wanted, persist, purpose, signal);
     if (resolution.type === 'local') return resolution;
     return { ...resolution, stream: { ...resolution.stream, ...wayOn } };
   });

@@ -38,7 +38,11 @@ export const importServiceFactoryProvider = provider('importServiceFactory', (re
   const sources = ref.watch(sourceManagerProvider);
   const auth = ref.watch(sourceAuthContextProvider);
   const { clock } = ref.watch(platformProvider);
-  return () => new ImportService(db, sources, auth, clock, () => !ref.mounted);
+  return () => {
+    const service = new ImportService(db, sources, auth, clock);
+    ref.onDispose(() => service.cancelImport());
+    return service;
+  };
 });
 
 /**
@@ -50,16 +54,14 @@ export class ImportService {
   readonly #sources: SourceManager;
   readonly #auth: SourceAuthContext;
   readonly #clock: Clock;
-  readonly #isAbandoned: () => boolean;
+  readonly #stop = new AbortController();
   readonly #progress = new EventStream<ImportProgress>();
-  #isCancelled = false;
 
-  constructor(db: Database, sources: SourceManager, auth: SourceAuthContext, clock: Clock, isAbandoned = () => false) {
+  constructor(db: Database, sources: SourceManager, auth: SourceAuthContext, clock: Clock) {
     this.#db = db;
     this.#sources = sources;
     this.#auth = auth;
     this.#clock = clock;
-    this.#isAbandoned = isAbandoned;
   }
 
   /** The steps on the way. How it ended is told by the answer. */
@@ -103,7 +105,7 @@ export class ImportService {
 
   /** A request that is under way is not interrupted; the work ends after it. */
   cancelImport(): void {
-    this.#isCancelled = true;
+    this.#stop.abort();
   }
 
   async #importMixPlaylist(
@@ -144,7 +146,7 @@ export class ImportService {
     authHeaders: RequestHeaders | null,
   ): Promise<PlaylistParseResult> {
     try {
-      return await source.parsePlaylist(link, authHeaders, () => !this.#isOver());
+      return await source.parsePlaylist(link, authHeaders, this.#stop.signal);
     } catch (error) {
       const isAsToVisitor = error instanceof SourceApiException && error.mayNeedLogin;
       if (authHeaders && isAsToVisitor) this.#auth.noteRefusal(source.sourceType);
@@ -159,7 +161,7 @@ export class ImportService {
   ): Promise<Expansion> {
     const source = this.#sources.pagedVideoSource(sourceType);
     if (!source) return { tracks, missingCount: 0 };
-    const options = { authHeaders, isWanted: () => !this.#isOver(), isOneOfMany: true };
+    const options = { authHeaders, signal: this.#stop.signal, isOneOfMany: true };
     return expandMultiPageVideos(tracks, {
       clock: this.#clock,
       getVideoPages: ({ sourceId }) => source.getVideoPages(sourceId, options),
@@ -186,11 +188,7 @@ export class ImportService {
   }
 
   #stopIfCancelled(): void {
-    if (this.#isOver()) throw new ImportException(t.importSource.cancelled);
-  }
-
-  #isOver(): boolean {
-    return this.#isCancelled || this.#isAbandoned();
+    if (this.#stop.signal.aborted) throw new ImportException(t.importSource.cancelled);
   }
 
   #report(status: ImportStatus, currentItem: string, current = 0, total = 0): void {

@@ -116,7 +116,7 @@ export class PlaylistImportService {
       loadLogin: this.#loadLogin,
       clock: this.#clock,
       pauseMs: PAUSE_MS[searchSource],
-      isWanted: () => !run.signal.aborted,
+      signal: run.signal,
     });
     for (const [index, song] of songs.entries()) {
       if (index > 0) await search.pause();
@@ -131,7 +131,7 @@ export class PlaylistImportService {
   async searchForTrack(query: string, searchSource: SearchSourceConfig): Promise<readonly Track[]> {
     if (searchSource !== 'all') {
       const [service] = SERVICES[searchSource];
-      const { tracks } = await this.#sources.searchFrom(service, query, RESULTS_A_SONG, this.#loadLogin);
+      const { tracks } = await this.#sources.searchFrom(service, query, RESULTS_A_SONG, { loadLogin: this.#loadLogin });
       return tracks.slice(0, RESULTS_A_SONG);
     }
     const found = [...(await this.#sources.searchAll(query, this.#loadLogin)).values()].flatMap(({ tracks }) => tracks);

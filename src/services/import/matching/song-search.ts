@@ -25,7 +25,7 @@ interface SongSearchOptions {
   readonly loadLogin: LoadAccountHeaders;
   readonly clock: Clock;
   readonly pauseMs: number;
-  readonly isWanted: () => boolean;
+  readonly signal: AbortSignal;
 }
 
 /** The searches of one run. A service that limits them has a rest: it would refuse the next song as well. */
@@ -55,9 +55,9 @@ export class SongSearch {
   async #ask(service: SourceId, query: string): Promise<SearchAnswer> {
     const limit = this.#limits.get(service);
     if (limit) return { tracks: [], failure: limit };
-    const { sources, services, loadLogin, clock, isWanted } = this.#options;
+    const { sources, services, loadLogin, clock, signal } = this.#options;
     try {
-      return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, loadLogin, isWanted);
+      return await sources.searchFrom(service, query, CANDIDATES_A_SERVICE, { loadLogin, signal });
     } catch (error) {
       const outcome =
         services.length === 1
