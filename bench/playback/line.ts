@@ -14,6 +14,8 @@ import { benchSilences } from './silences';
 
 const FAR: Line = { roundTripMs: 100, megabitsPerSecond: 20 };
 const RUNS = 3;
+/** The code of all other pages follows in the first seconds, and keeps the machine busy. */
+const STARTED_AFTER_MS = 4000;
 /** Most people hear a song for at least a moment before they want another one. */
 const HEARD_MS = 5000;
 
@@ -81,16 +83,17 @@ async function benchPresses(print: Print, service: Service): Promise<void> {
   });
 }
 
-/** In a QOR that was just started, so that no song finds connections that were opened for another one. */
+/** In a QOR that was started for it, so that no song finds connections that were opened for another one. */
 function pressSongs(service: Service): Promise<Press[]> {
   const [song, ...others] = playableSongs;
-  // The first one is loaded at the start, which would open the connection to this service's sound.
+  // The first two are asked for at the start, which would open the connection to this service's sound.
   const another = service.id === 'youtube' ? 'netease' : 'youtube';
-  const queue = others.map((other, index) => trackOf(other, index === 0 ? another : service.id));
+  const queue = others.map((other, index) => trackOf(other, index < 2 ? another : service.id));
   return measureInQor(
     (library) => queueTracks(library, queue),
     async (page, qor) => {
       const { control, requests } = qor.standIn;
+      await page.waitForTimeout(STARTED_AFTER_MS);
       control.line = FAR;
       const found = await find(page, service, song?.title ?? '');
       const press = async (pressed: Locator) => {
@@ -105,7 +108,8 @@ function pressSongs(service: Service): Promise<Press[]> {
           requests.slice(asked).find(({ method, path }) => method !== 'HEAD' && necessaryPath.test(path)) ?? [],
       );
       const next = page.getByRole('button', { name: 'Next' });
-      // Back to the queue, which goes on where it was left.
+      // Back to the queue, which goes on where it was left, and past the songs of the other service.
+      await press(next);
       await press(next);
       const nextMs = await press(next);
       const againMs = await press(found);
