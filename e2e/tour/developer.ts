@@ -24,6 +24,9 @@ export const tour: Tour = async ({ page, t, look, lookAt, button, dialog }) => {
   await page.getByRole('textbox', { name: 'YouTube Video ID' }).fill(songs[0]?.youtube.id ?? '');
   await button(t.debug.scanAllClients).click();
   await page.getByRole('log').getByText('🎊').waitFor();
+  // The clients that are chosen at first get no streams that pass a check.
+  await page.getByRole('combobox', { name: t.debug.apiClient }).click();
+  await page.getByRole('option', { name: 'visionOs' }).click();
   await button(t.debug.fetchStreams).click();
   await page
     .getByRole('button', { name: /^(Audio-only|Muxed)/ })
