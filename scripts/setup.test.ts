@@ -49,6 +49,19 @@ it('leaves the packages of an `npm install` as they are, and only prepares SQLit
   expect(await readFile(join(folder, 'asked'), 'utf8')).toBe('rebuild better-sqlite3-12\n');
 });
 
+it.each([
+  [' (connect)', 'request to https://npm.example/react failed, reason: connect', 1],
+  [' (no JSON)', 'invalid json response body at https://hotel.example/login reason: no JSON', 1],
+  ['', 'network timeout at: https://npm.example/react', 1],
+  ['', 'Exit handler never called!', 0],
+])('says in one sentence that there is no network%s: %s', async (why, complaint, status) => {
+  const setup = await startSetup(folder, `echo "npm error ${complaint}\nnpm error more" >&2; exit ${status}`);
+  const exit = once(setup, 'exit');
+  const told = expect.stringContaining(`QOR's packages could not be fetched${why}. `);
+  expect((await text(setup.stderr)).split('\n')).toEqual([told, '']);
+  expect(await exit).toEqual([1, null]);
+});
+
 it.each(['#', '?'])(
   'says that QOR can not be built in a folder with "%s", before it installs anything',
   async (mark) => {
