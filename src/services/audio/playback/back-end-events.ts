@@ -6,6 +6,7 @@ import type { QueueManager } from '../queue/queue-manager';
 import type { BufferStarvationWatchdog } from '../recovery/buffer-starvation-watchdog';
 import type { OutputDeviceGuard } from '../recovery/output-device-guard';
 import type { PlaybackFailures } from '../recovery/playback-failures';
+import { isSamePlace } from '../recovery/same-place';
 import { effectivePlaybackState } from '../reporting/effective-playback-state';
 import type { PlayerDisplay } from '../reporting/player-display';
 import type { TrackEnd } from './track-end';
@@ -86,6 +87,9 @@ export class BackEndEvents {
   #onPosition(positionMs: number): void {
     const { playback, queue, display, isRadioActive } = this.#options;
     if (isRadioActive() || !playback.isSettled) return;
+    const { positionMs: beforeMs } = display.state;
+    // Music comes in small steps, a seek in one leap.
+    if (isSamePlace(beforeMs, positionMs)) playback.playing.heardMs += positionMs - beforeMs;
     display.change({ positionMs });
     // A track that waits at its rewound start is still where it was left.
     if (playback.isInQueue && !playback.playing.isPaused) queue.currentPositionMs = positionMs;

@@ -33,6 +33,8 @@ export interface Playing {
   readonly followsRefusal: boolean;
   /** It was loaded before. */
   hasBegun: boolean;
+  /** How much of it was heard. */
+  heardMs: number;
   /** Where it last broke down and was given a fresh stream. */
   renewedAtMs: number | null;
   /** Nobody wants to hear it now. */
@@ -303,6 +305,7 @@ function newPlaying({
     followsRefusal,
     isPaused,
     hasBegun: isReturn,
+    heardMs: 0,
     renewedAtMs: null,
     endedEarlyAtMs: null,
     hasFailed: false,

@@ -213,7 +213,9 @@ it.each<[failing: string, reason: string, options: TestPlayerOptions]>([
   async (_, reason, options) => {
     const player = await openTestPlayer(options);
     await player.playAll('abc', 1);
-    await player.until(() => player.state.retryAttempt === 4);
+    await player.until(() => player.state.retryAttempt === 4 && !player.state.isLoading);
+    // Who moves it has still heard nothing.
+    await player.controller.seekTo(5000);
     expect(player.messages).toEqual([]);
     await player.clock.advance(600_000);
     expect(player.state).toMatchObject({ isNetworkError: false, playingTrack: { title: 'b' } });
@@ -369,6 +371,34 @@ it.each([
   player.networkRecoveries.emit();
   await player.until(() => player.played === 'abcd');
 });
+
+const playSecond = (player: TestPlayer) => player.playAll('abc', 1);
+const playSecondOfMix = async (player: TestPlayer) => {
+  await startMix(player);
+  await player.finish(player.controller.playAt(1));
+};
+
+it.each<[song: string, trouble: string, begin: typeof playQueue, failure: Error, played: string]>([
+  ['of a queue', 'its service fails for long', playSecond, overload, 'bc'],
+  ['of a queue', 'its service is out of reach for long', playSecond, offline, 'bc'],
+  ['of a Mix', 'it is gone', playSecondOfMix, unavailable, 'abcd'],
+])('goes on without a song %s that somebody pressed, and has heard, when %s', async (_, __, begin, failure, played) => {
+  const player = await openTestPlayer(breakingOff(failure));
+  await begin(player);
+  await player.until(() => player.played === played);
+});
+
+it.each([
+  ['of a queue', playSecond, 'bbc'],
+  ['without a queue', (player: TestPlayer) => player.finish(player.controller.playTemporary(testTrack('b'))), 'bb'],
+])(
+  'tries a song %s that somebody pressed, and has heard, again after a limit on requests',
+  async (_, begin, played) => {
+    const player = await openTestPlayer(breakingOff(rateLimited, 1));
+    await begin(player);
+    await player.until(() => player.played === played);
+  },
+);
 
 it.each<[queue: string, arrange: (player: TestPlayer) => Promise<unknown>, first: string, positionMs: number]>([
   ['whose order was changed meanwhile', ({ controller }) => controller.moveInQueue(1, 4), 'b', 0],
@@ -740,6 +770,15 @@ it('gets a queue of 10,000 tracks past 50 failures, playing nothing twice', asyn
 
 function failing(error: Error): Pick<TestPlayerOptions, 'resolve'> {
   return { resolve: () => Promise.reject(error) };
+}
+
+/** A song "b" that breaks off, and that its service then refuses so many times. */
+function breakingOff(error: Error, times = Number.POSITIVE_INFINITY): TestPlayerOptions {
+  return {
+    resolve: async (id, request) =>
+      id === 'b' && request > 1 && request <= 1 + times ? Promise.reject(error) : undefined,
+    media: (address) => (address === 'b#1' ? { breaks: { atMs: 5000, with: reset } } : {}),
+  };
 }
 
 function titleAt(address: string): string {
