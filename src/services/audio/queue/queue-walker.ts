@@ -61,6 +61,11 @@ export class QueueWalker {
     return this.#playback.playing.mode === 'temporary' && this.#wasPlaying !== null;
   }
 
+  /** The queue played then, and goes on by itself after the track. */
+  get hasMusicToReturnTo(): boolean {
+    return this.hasPlaceToReturnTo && this.#wasPlaying === true && !this.#queue.isOver;
+  }
+
   /** What plays begins anew at its end. */
   get repeatsTrack(): boolean {
     return this.#queue.loopMode === 'one' && !this.#playback.isRemoved;

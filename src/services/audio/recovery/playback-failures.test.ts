@@ -377,15 +377,31 @@ const playSecondOfMix = async (player: TestPlayer) => {
   await startMix(player);
   await player.finish(player.controller.playAt(1));
 };
+const playInBetween = async (player: TestPlayer) => {
+  await player.playAll('ac');
+  await player.finish(player.controller.playTemporary(testTrack('b')));
+};
 
 it.each<[song: string, trouble: string, begin: typeof playQueue, failure: Error, played: string]>([
   ['of a queue', 'its service fails for long', playSecond, overload, 'bc'],
   ['of a queue', 'its service is out of reach for long', playSecond, offline, 'bc'],
   ['of a Mix', 'it is gone', playSecondOfMix, unavailable, 'abcd'],
+  ['played in between', 'its service fails for long', playInBetween, overload, 'abac'],
+  ['played in between', 'its service wants a pause', playInBetween, rateLimited, 'abac'],
 ])('goes on without a song %s that somebody pressed, and has heard, when %s', async (_, __, begin, failure, played) => {
   const player = await openTestPlayer(breakingOff(failure));
   await begin(player);
   await player.until(() => player.played === played);
+});
+
+it('leaves a queue paused when a song that was played in between, and heard, can not go on', async () => {
+  const player = await openTestPlayer(breakingOff(overload));
+  await player.playAll('ac');
+  await player.controller.pause();
+  await player.finish(player.controller.playTemporary(testTrack('b')));
+  await player.until(() => player.state.error !== null);
+  await player.clock.advance(600_000);
+  expect(player.played).toBe('ab');
 });
 
 it.each([
