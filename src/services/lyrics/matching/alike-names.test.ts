@@ -16,6 +16,9 @@ it.each([
   ['Tide live at the Harbour Hall', 'Tide'],
   ['Café Déjà-Vu', 'Cafe Deja Vu'],
   ["Runnin'", 'Running'],
+  ['Salt and Foam', 'Salt & Foam'],
+  ["Rock 'n' Tide", 'Rock and Tide'],
+  ['Straße', 'STRASSE'],
 ])('takes "%s" and "%s" for the same name', (one, other) => {
   expect([isAlike(one, other), isAlike(other, one)]).toEqual([true, true]);
 });
