@@ -51,6 +51,7 @@ it.each<[string, Partial<Track>, string[], string | null]>([
     ['qqmusic'],
     'qqmusic:00qorSongMid08',
   ],
+  ['its title, which says more', { title: `Mira Solen - ${lanterns.title} Radio Edit` }, ALL, atNetease],
   ['its own id', { sourceType: 'netease', sourceId: String(lanterns.netease.id), title: 'zzzz' }, ALL, atNetease],
   ['the imported id', { originalSource: 'qqmusic', originalSongId: lanterns.qqMusic.mid }, ALL, atQQMusic],
   [
@@ -92,6 +93,22 @@ it('asks the next source when the lyrics of one have no line that can be shown',
   const { match, standIn } = await openMatcher();
   standIn.control.fail['/api/song/lyric'] = { body: { code: 200, lrc: { lyric: 'We folded the evening\n' } } };
   expect(await match(videoOf(lanterns))).toBe(atQQMusic);
+});
+
+it('takes no song with a shorter name when the lyrics of the right one fail', async () => {
+  const { match, standIn } = await openMatcher();
+  const songs = [lanterns.title, 'Paper'].map((name, index) => ({
+    id: lanterns.netease.id + index,
+    name,
+    ar: [{ name: 'Mira Solen' }],
+    dt: lanterns.durationMs,
+  }));
+  standIn.control.fail = {
+    '/api/cloudsearch/pc': { body: { code: 200, result: { songs } } },
+    '/api/song/lyric': { status: 503, times: 1 },
+  };
+  expect(await match(videoOf(lanterns), ['netease'])).toBeNull();
+  expect(standIn.requests).toHaveLength(2);
 });
 
 it('waits 30 seconds for the lyrics of an id, and runs once for a track at a time', async () => {

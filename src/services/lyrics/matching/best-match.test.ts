@@ -70,6 +70,33 @@ it.each<[title: string, artist: string, foundTitle: string, foundArtist: string,
   expect(match !== null).toBe(isTaken);
 });
 
+/** Songs by "Mira Solen, 苏晚舟", with their lengths. */
+it.each<[title: string, artist: string, lengths: Record<string, number>, taken: string | undefined]>([
+  ['Tide Pools by Mira Solen', '', { Tide: 200, 'Tide Pools': 205 }, 'Tide Pools'],
+  ['Tide Pools Radio Edit', 'Mira Solen & Kumo Drive', { Tide: 200, 'Tide Pools': 195 }, 'Tide Pools'],
+  ['潮汐来信高清MV', '苏晚舟', { 潮汐: 200, 潮汐来信: 200 }, '潮汐来信'],
+  ['Live Tide by Mira Solen', '', { Tide: 200, 'Live Tide': 200 }, 'Live Tide'],
+  ['Tide Radio Edit', 'Mira Solen', { Tide: 206 }, undefined],
+  ['Tide Radio Edit', 'Mira', { Tide: 200 }, undefined],
+  ['Tide Pools Radio Edit', 'Mira Solen', { Tide: 200, 'Tide Pools': 215 }, undefined],
+  ["Tide Poolin'", 'Mira Solen', { Tide: 200, 'Tide Pooling': 260 }, undefined],
+  ['High Tide Radio Edit', 'Mira Solen', { Tide: 200 }, undefined],
+  ['Tidelands Radio Edit', 'Mira Solen', { Tide: 200 }, undefined],
+  ["You're the Tide", 'Mira Solen', { You: 200 }, undefined],
+  ['봄날의 기억', 'Mira Solen', { 봄날: 200 }, undefined],
+])('takes for "%s" by "%s", of 200 seconds, among %j: %s', (trackName, artistName, lengths, taken) => {
+  const found = Object.entries(lengths).map(([title, duration]) =>
+    LyricsResult.of({ id: title, source: 'netease', trackName: title, artistName: 'Mira Solen, 苏晚舟', duration }),
+  );
+  expect(selectBestMatch(found, { trackName, artistName, durationSeconds: 200 })?.id).toBe(taken);
+});
+
+it('takes no unknown length for the same', () => {
+  const found = LyricsResult.of({ id: '1', source: 'netease', trackName: 'Tide', artistName: 'Mira Solen' });
+  const video = { trackName: 'Tide Radio Edit', artistName: 'Mira Solen', durationSeconds: 0 };
+  expect(selectBestMatch([found], video)).toBeNull();
+});
+
 it.each([
   ['灯塔', '苏晚舟'],
   ['苏晚舟', '灯塔'],

@@ -1,8 +1,11 @@
 import type { Logger } from '../../../core/logging/logger';
 import type { LyricsResult } from '../lyrics-result';
 
-/** Picks the one song that is wanted. Lyrics with times may speak for a song, but never for another one. */
-export type ChooseSong = (songs: readonly LyricsResult[]) => LyricsResult | null;
+/**
+ * Picks the one song that is wanted. Lyrics with times may speak for a song, but never for another one. All that were found
+ * are told, too, with those that turned out to have no lyrics.
+ */
+export type ChooseSong = (songs: readonly LyricsResult[], all?: readonly LyricsResult[]) => LyricsResult | null;
 
 /**
  * Asks for the lyrics of one song after the other. Where one is to be chosen, the others are asked for only when that one
@@ -18,7 +21,7 @@ export async function resultsWithLyrics(
   const unasked = new Set<LyricsResult>(songs.map((song) => ({ ...song, syncedLyrics: '[00:00.00]expected' })));
   let found: readonly LyricsResult[] = [...unasked];
   const failures: unknown[] = [];
-  const next = () => (choose ? choose(found) : found.find((song) => unasked.has(song)));
+  const next = () => (choose ? choose(found, songs) : found.find((song) => unasked.has(song)));
   for (let song = next(); song && unasked.delete(song); song = next()) {
     const { id, trackName, artistName, albumName, duration } = song;
     const lyrics = await getLyrics(id).catch((error) => {
