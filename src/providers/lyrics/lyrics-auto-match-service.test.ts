@@ -95,16 +95,27 @@ it('asks the next source when the lyrics of one have no line that can be shown',
   expect(await match(videoOf(lanterns))).toBe(atQQMusic);
 });
 
+/** Songs by the artist of "Paper Lanterns", as long as that. */
+function foundAtNetease(...names: string[]) {
+  const song = { ar: [{ name: 'Mira Solen' }], dt: lanterns.durationMs };
+  const songs = names.map((name, index) => ({ ...song, id: lanterns.netease.id + index, name }));
+  return { body: { code: 200, result: { songs } } };
+}
+
+it.each([
+  ['Paper Lanterns', 4],
+  ['Paper Lanterns Radio Edit', 5],
+])('prefers for "%s" the song of a later source to one with a shorter name', async (title, requestCount) => {
+  const { match, standIn } = await openMatcher();
+  standIn.control.fail['/api/cloudsearch/pc'] = foundAtNetease('Paper');
+  expect(await match(videoOf(lanterns, { title: `Mira Solen - ${title}` }))).toBe(atQQMusic);
+  expect(standIn.requests).toHaveLength(requestCount);
+});
+
 it('takes no song with a shorter name when the lyrics of the right one fail', async () => {
   const { match, standIn } = await openMatcher();
-  const songs = [lanterns.title, 'Paper'].map((name, index) => ({
-    id: lanterns.netease.id + index,
-    name,
-    ar: [{ name: 'Mira Solen' }],
-    dt: lanterns.durationMs,
-  }));
   standIn.control.fail = {
-    '/api/cloudsearch/pc': { body: { code: 200, result: { songs } } },
+    '/api/cloudsearch/pc': foundAtNetease(lanterns.title, 'Paper'),
     '/api/song/lyric': { status: 503, times: 1 },
   };
   expect(await match(videoOf(lanterns), ['netease'])).toBeNull();
