@@ -52,6 +52,7 @@ it('leaves the packages of an `npm install` as they are, and only prepares SQLit
 it.each([
   [' (connect)', 'request to https://npm.example/react failed, reason: connect', 1],
   [' (no JSON)', 'invalid json response body at https://hotel.example/login reason: no JSON', 1],
+  ['', 'request to https://npm.example/react failed, reason: ', 1],
   ['', 'network timeout at: https://npm.example/react', 1],
   ['', 'Exit handler never called!', 0],
 ])('says in one sentence that there is no network%s: %s', async (why, complaint, status) => {
