@@ -89,7 +89,7 @@ export class BackEndEvents {
     if (isRadioActive() || !playback.isSettled) return;
     const { positionMs: beforeMs } = display.state;
     // Music comes in small steps, a seek in one leap.
-    if (isSamePlace(beforeMs, positionMs)) playback.playing.heardMs += positionMs - beforeMs;
+    if (positionMs > beforeMs && isSamePlace(beforeMs, positionMs)) playback.playing.heardMs += positionMs - beforeMs;
     display.change({ positionMs });
     // A track that waits at its rewound start is still where it was left.
     if (playback.isInQueue && !playback.playing.isPaused) queue.currentPositionMs = positionMs;

@@ -39,6 +39,8 @@ import { savableFirst } from './savable-first';
 const log = new Logger('StreamResolutionService');
 
 const RETRY_DELAY_MS = 1000;
+/** For a better stream than the one that is there. */
+const LONGEST_LOOK_MS = 5000;
 
 /** A download needs the stream itself, never a file or a stream resolved before. */
 export type StreamResolutionPurpose = 'playback' | 'prefetch' | 'download';
@@ -202,19 +204,28 @@ export class StreamResolutionService {
     }
     const request = await this.#request(track, purpose, { signal });
     const isNew = purpose === 'download' || refused;
-    const reuse = () => (isNew ? null : this.#cache.reuse(track, request, this.#options.clock.now()));
-    let known = reuse();
-    const stream =
-      known ??
-      (await this.#fetch(track, request, purpose, refused).catch((error) => {
-        // What stands in for a better stream still plays.
-        known = reuse();
-        if (!known) throw error;
-        return known;
-      }));
-    if (known) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
-    if (!known && persist && !this.#isDisposed && era === this.#era) await this.#store(track);
-    return { type: 'remote', track, stream, isRemembered: known !== null };
+    const known = isNew ? null : this.#cache.reuse(track, request, this.#options.clock.now());
+    const better = known?.hasStoodIn ? await this.#findBetter(track, request) : null;
+    const stream = better ?? known?.stream ?? (await this.#fetch(track, request, purpose, refused));
+    const isRemembered = stream === known?.stream;
+    if (isRemembered) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
+    else if (persist && !this.#isDisposed && era === this.#era) await this.#store(track);
+    return { type: 'remote', track, stream, isRemembered };
+  }
+
+  /** The stream that failed before, if its server answers by now. Else what stands in for it goes on at once. */
+  async #findBetter(track: Track, request: StreamRequest): Promise<AudioStreamResult | null> {
+    const look = async () => {
+      const found = await fetchAudioStreamWithQualityFallback(request, this.#source(track.sourceType));
+      return (await this.#statusOf(found, track.sourceType)) < 300 ? found : null;
+    };
+    const tooLate = this.#options.clock.delay(LONGEST_LOOK_MS).then(() => null);
+    const stream = await Promise.race([look(), tooLate]).catch((error) => {
+      log.debug(`No better stream for ${track.groupKey}: ${error}`);
+      return null;
+    });
+    if (stream) this.#apply(track, stream, request);
+    return stream;
   }
 
   /** Sources have retries of their own; anything else that fails is tried once more. */
@@ -254,9 +265,8 @@ export class StreamResolutionService {
   /** What follows by itself is to follow at once, so that an address that may be refused is tried beforehand. */
   async #firstServed(stream: AudioStreamResult, sourceType: SourceId): Promise<AudioStreamResult> {
     if (!stream.afterRefusal) return stream;
-    const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
     try {
-      const { status } = await this.#options.http.bytes({ url, headers: { ...headers, range: 'bytes=0-0' } });
+      const status = await this.#statusOf(stream, sourceType);
       const isServed = status < 300;
       if (isServed) stream.onServed?.();
       if (isServed || serverReason(status, '').type !== 'ServerRefused') return stream;
@@ -266,6 +276,13 @@ export class StreamResolutionService {
       return stream;
     }
     return this.#firstServed(await stream.afterRefusal(), sourceType);
+  }
+
+  /** With what the media server answers when it is asked for the first byte. */
+  async #statusOf(stream: AudioStreamResult, sourceType: SourceId): Promise<number> {
+    const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
+    const { status } = await this.#options.http.bytes({ url, headers: { ...headers, range: 'bytes=0-0' } });
+    return status;
   }
 
   #source(sourceType: SourceId): AudioStreamSource {
