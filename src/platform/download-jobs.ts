@@ -16,7 +16,7 @@ type TransferOutcome =
   | { readonly type: 'completed' | 'cancelled' }
   /** The server does not go on with the file that was begun. Nothing was written. */
   | { readonly type: 'notResumable' }
-  /** "disconnected" when the server fails, or is not heard to the end; "forbidden" when it refuses the file or lacks it. */
+  /** "disconnected" when the server fails or is not heard to the end, "forbidden" when it refuses or lacks the file. */
   | { readonly type: 'error' | 'disconnected' | 'forbidden'; readonly error: string };
 
 /** `totalBytes` is null when the server has not told it. */

@@ -36,18 +36,18 @@ export class ResolvedStreamCache {
 
   /**
    * A stream that was resolved on the same terms, whose address the track then carries. Any other is forgotten.
-   * `hasStoodIn` tells once in ten minutes that the better one is to be looked for again.
+   * `isLookDue` tells once in ten minutes that the better one, for which it stands in, is to be looked for again.
    */
-  reuse(track: Track, terms: ResolutionTerms, now: Date): { stream: AudioStreamResult; hasStoodIn: boolean } | null {
+  reuse(track: Track, terms: ResolutionTerms, now: Date): { stream: AudioStreamResult; isLookDue: boolean } | null {
     const known = this.forget(track);
     if (!known || !areSame(known.terms, terms)) return null;
     const { stream, expiry, standsInUntil } = known;
     track.audioUrl = stream.url;
     track.audioUrlExpiry = expiry;
     if (!track.hasValidAudioUrl(now)) return null;
-    const hasStoodIn = standsInUntil !== null && now >= standsInUntil;
-    this.remember(track, stream, known.terms, hasStoodIn ? standInEnd(now) : standsInUntil);
-    return { stream, hasStoodIn };
+    const isLookDue = standsInUntil !== null && now >= standsInUntil;
+    this.remember(track, stream, known.terms, isLookDue ? standInEnd(now) : standsInUntil);
+    return { stream, isLookDue };
   }
 
   /** Answers what there was. */
@@ -63,10 +63,14 @@ export class ResolvedStreamCache {
   }
 }
 
-/** Until when a stream stands in for the one that failed. What is as good, as from another server, takes its place. */
+/** As the same one from another server is. */
+export function isAsGood(stream: AudioStreamResult, other: AudioStreamResult): boolean {
+  return stream.streamType === other.streamType && stream.bitrate === other.bitrate;
+}
+
+/** Until when a stream stands in for the one that failed. One that is as good takes its place. */
 export function standInEndAfter(failed: ResolvedStream | null, stream: AudioStreamResult, now: Date): Date | null {
-  const isAsGood = failed?.stream.streamType === stream.streamType && failed.stream.bitrate === stream.bitrate;
-  return isAsGood ? failed.standsInUntil : standInEnd(now);
+  return failed && isAsGood(stream, failed.stream) ? failed.standsInUntil : standInEnd(now);
 }
 
 function standInEnd(now: Date): Date {

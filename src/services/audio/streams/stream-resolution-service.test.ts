@@ -93,8 +93,9 @@ it('asks once for a stream, until something that it depends on has changed', asy
 });
 
 it('looks for the stream that failed every ten minutes, and lets what stands in play until that answers', async () => {
+  let isMissing = false;
   const { service, clock, requests, statuses } = await openResolution(({ config }) => ({
-    bitrate: config.qualityLevel === 'high' ? 320_000 : 128_000,
+    bitrate: config.qualityLevel === 'high' && !isMissing ? 320_000 : 128_000,
   }));
   const play = async () => (await service.resolvePrimary(song(), false, 'playback')).track.audioUrl;
   await play();
@@ -109,9 +110,14 @@ it('looks for the stream that failed every ten minutes, and lets what stands in 
   expect(requests).toHaveLength(4);
 
   await clock.advance(600_000);
-  statuses['stream 5'] = 206;
-  expect([await play(), await play()]).toEqual(['stream 5', 'stream 5']);
-  expect(requests).toHaveLength(5);
+  isMissing = true;
+  expect(await play()).toBe('stream 3');
+
+  await clock.advance(600_000);
+  isMissing = false;
+  statuses['stream 6'] = 206;
+  expect([await play(), await play()]).toEqual(['stream 6', 'stream 6']);
+  expect(requests).toHaveLength(6);
 });
 
 it('looks no longer than five seconds for a better stream', async () => {

@@ -33,13 +33,13 @@ import { type SourceAuthContext, sourceAuthContextProvider } from '../../account
 import { deletedAmong } from '../../download/deleted-downloads';
 import { serverReason } from '../back-ends/server-reason';
 import { prepareMediaRequest } from './media-handoff';
-import { ResolvedStreamCache, standInEndAfter, streamKey } from './resolved-stream-cache';
+import { isAsGood, ResolvedStreamCache, standInEndAfter, streamKey } from './resolved-stream-cache';
 import { savableFirst } from './savable-first';
 
 const log = new Logger('StreamResolutionService');
 
 const RETRY_DELAY_MS = 1000;
-/** For a better stream than the one that is there. */
+/** How long a press may wait for a better stream than the one at hand. */
 const LONGEST_LOOK_MS = 5000;
 
 /** A download needs the stream itself, never a file or a stream resolved before. */
@@ -205,7 +205,7 @@ export class StreamResolutionService {
     const request = await this.#request(track, purpose, { signal });
     const isNew = purpose === 'download' || refused;
     const known = isNew ? null : this.#cache.reuse(track, request, this.#options.clock.now());
-    const better = known?.hasStoodIn ? await this.#findBetter(track, request) : null;
+    const better = known?.isLookDue ? await this.#findBetter(track, known.stream, request) : null;
     const stream = better ?? known?.stream ?? (await this.#fetch(track, request, purpose, refused));
     const isRemembered = stream === known?.stream;
     if (isRemembered) log.debug(`Reusing resolved stream for ${track.groupKey} (${purpose})`);
@@ -213,11 +213,16 @@ export class StreamResolutionService {
     return { type: 'remote', track, stream, isRemembered };
   }
 
-  /** The stream that failed before, if its server answers by now. Else what stands in for it goes on at once. */
-  async #findBetter(track: Track, request: StreamRequest): Promise<AudioStreamResult | null> {
+  /** A better stream than the one that stands in, if its server answers soon. */
+  async #findBetter(
+    track: Track,
+    standIn: AudioStreamResult,
+    request: StreamRequest,
+  ): Promise<AudioStreamResult | null> {
     const look = async () => {
       const found = await fetchAudioStreamWithQualityFallback(request, this.#source(track.sourceType));
-      return (await this.#statusOf(found, track.sourceType)) < 300 ? found : null;
+      if (isAsGood(found, standIn)) return null;
+      return (await this.#tryAddress(found, track.sourceType)) < 300 ? found : null;
     };
     const tooLate = this.#options.clock.delay(LONGEST_LOOK_MS).then(() => null);
     const stream = await Promise.race([look(), tooLate]).catch((error) => {
@@ -266,10 +271,8 @@ export class StreamResolutionService {
   async #firstServed(stream: AudioStreamResult, sourceType: SourceId): Promise<AudioStreamResult> {
     if (!stream.afterRefusal) return stream;
     try {
-      const status = await this.#statusOf(stream, sourceType);
-      const isServed = status < 300;
-      if (isServed) stream.onServed?.();
-      if (isServed || serverReason(status, '').type !== 'ServerRefused') return stream;
+      const status = await this.#tryAddress(stream, sourceType);
+      if (status < 300 || serverReason(status, '').type !== 'ServerRefused') return stream;
     } catch (error) {
       // It may be over by then.
       log.warning(`An address could not be tried ahead: ${error}`);
@@ -278,10 +281,11 @@ export class StreamResolutionService {
     return this.#firstServed(await stream.afterRefusal(), sourceType);
   }
 
-  /** With what the media server answers when it is asked for the first byte. */
-  async #statusOf(stream: AudioStreamResult, sourceType: SourceId): Promise<number> {
+  /** Answers the media server's status for the first byte. */
+  async #tryAddress(stream: AudioStreamResult, sourceType: SourceId): Promise<number> {
     const { url, headers } = prepareMediaRequest({ sourceType, url: stream.url, userAgent: stream.userAgent });
     const { status } = await this.#options.http.bytes({ url, headers: { ...headers, range: 'bytes=0-0' } });
+    if (status < 300) stream.onServed?.();
     return status;
   }
 
