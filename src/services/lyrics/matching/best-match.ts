@@ -19,8 +19,8 @@ export interface WantedSong {
 
 /**
  * Of one source's results, the one that is the song. A result counts by itself, and lyrics with times only in its favour:
- * that is why a source need not ask for the lyrics of all (`resultsWithLyrics`). Only where nothing that the source found
- * has a name like the title's may the title go on behind the name.
+ * that is why a source need not ask for the lyrics of all (`resultsWithLyrics`). Only where nothing that it found has a
+ * name like the title's may the title go on behind the name.
  */
 export function selectBestMatch(
   results: readonly LyricsResult[],

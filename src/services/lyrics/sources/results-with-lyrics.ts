@@ -2,8 +2,8 @@ import type { Logger } from '../../../core/logging/logger';
 import type { LyricsResult } from '../lyrics-result';
 
 /**
- * Picks the one song that is wanted. Lyrics with times may speak for a song, but never for another one. All that were found
- * are told, too, with those that turned out to have no lyrics.
+ * Picks the one song that is wanted. Lyrics with times may speak for a song, but never for another one. `all` holds those
+ * that turned out to have no lyrics, too.
  */
 export type ChooseSong = (songs: readonly LyricsResult[], all?: readonly LyricsResult[]) => LyricsResult | null;
 
