@@ -76,6 +76,9 @@ it('offers to log in again when a login ends while QOR runs', async ({ qor }) =>
   await storeLogins(qor);
   const page = await qor.open();
   await openAccounts(page);
+  // The start checks all logins, NetEase's last. That was asked for once before, when it was stored.
+  const checks = () => qor.standIn.requests.filter(({ path }) => path === '/api/nuser/account/get');
+  await expect.poll(checks).toHaveLength(2);
   qor.standIn.control.logins.youtube = 'expired';
   await card(page, 'YouTube').getByRole('button', { name: 'Playlists' }).click();
   await page.getByText('Not logged in, please log in again').waitFor();
