@@ -129,7 +129,7 @@ export function repairSettingsInvariants(settings: Settings): void {
 
   settings.audioFormatPriority ||= 'opus,aac';
   // With none that QOR knows, there would be no lyrics, and nothing in the settings to bring them back.
-  const hasLyricsSource = settings.lyricsSourcePriorityList.some((source) => lyricsSources.includes(source));
+  const hasLyricsSource = lyricsSources.some((source) => settings.lyricsSourcePriorityList.includes(source));
   if (!settings.lyricsSourcePriority || !hasLyricsSource) settings.lyricsSourcePriorityList = lyricsSources;
   for (const sourceId of ['bilibili', 'youtube', 'netease']) {
     const entry = settings.sourceSettings.find((candidate) => candidate.sourceId === sourceId);

@@ -37,7 +37,10 @@ const defaultStreamPriorities: Readonly<Record<string, readonly StreamType[]>> =
   netease: ['audioOnly'],
 };
 
-export const lyricsSources: readonly string[] = ['netease', 'qqmusic', 'lrclib'];
+/** In the order in which they are asked until the person changes it. */
+export const lyricsSources = ['netease', 'qqmusic', 'lrclib'] as const;
+export type LyricsSourceId = (typeof lyricsSources)[number];
+
 export const homeRankingSources: readonly string[] = ['bilibili', 'youtube', 'netease'];
 
 /** How one service is played. */
@@ -122,7 +125,7 @@ export class Settings {
   allowPlainLyricsAutoMatch = false;
   maxLyricsCacheFiles = 50;
   lyricsDisplayModeIndex = 0;
-  lyricsSourcePriority = 'netease,qqmusic,lrclib';
+  lyricsSourcePriority = lyricsSources.join(',');
   disabledLyricsSources = 'lrclib';
   lyricsAiTitleParsingModeIndex = 0;
   /** Base address of a chat-completions service. */
@@ -290,6 +293,11 @@ export function defaultStreamPriorityFor(sourceId: string): StreamType[] {
 
 export function defaultUseAuthForPlayFor(sourceId: string): boolean {
   return sourceId === 'netease';
+}
+
+/** What is stored may name one that this version doesn't know. */
+export function isLyricsSource(id: string): id is LyricsSourceId {
+  return lyricsSources.some((source) => source === id);
 }
 
 /** Every ranking source once: the named ones first, in their order. */

@@ -5,6 +5,7 @@ import {
   defaultStreamPriorityFor,
   defaultUseAuthForPlayFor,
   type LyricsAiTitleParsingMode,
+  lyricsSources,
   type Settings,
   type StreamType,
 } from '../../data/models/settings';
@@ -47,7 +48,7 @@ const initialState: AudioSettingsState = {
   streamPriority: {},
   useAuthForPlay: {},
   autoMatchLyrics: true,
-  lyricsSourceOrder: ['netease', 'qqmusic', 'lrclib'],
+  lyricsSourceOrder: lyricsSources,
   disabledLyricsSources: new Set(['lrclib']),
   allowPlainLyricsAutoMatch: false,
   lyricsAiTitleParsingMode: 'off',

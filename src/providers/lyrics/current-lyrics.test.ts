@@ -22,6 +22,7 @@ import {
 } from './current-lyrics';
 import { lyricsAutoMatchingProvider } from './lyrics-auto-matching';
 import { lyricsDisplayModeProvider } from './lyrics-display-mode';
+import { currentLyricsMatchProvider } from './lyrics-match';
 import { lyricsSearchProvider } from './lyrics-search';
 import { mainWindowHandler, syncLyricsWindow } from './lyrics-window-sync';
 
@@ -144,6 +145,17 @@ it.each([
 
   void controller.playTemporary(videoOf(tide, { sourceType: 'bilibili', sourceId: 'unmatched' }));
   await until(() => expect(container.read(lyricsPaneHasContentProvider)).toBe(false));
+});
+
+it('asks nobody for lyrics of a source that it does not know', async () => {
+  const { container, controller, pick, standIn, until } = await openPlayer();
+  await pick(tideVideo(), 'gone', 2);
+  void controller.playTemporary(tideVideo());
+  await until(() => expect(container.read(currentLyricsMatchProvider)).toMatchObject({ value: { externalId: '2' } }));
+  await until(() =>
+    expect(container.read(currentLyricsContentProvider)).toMatchObject({ status: 'data', value: null }),
+  );
+  expect(standIn.requests).toEqual([]);
 });
 
 it('tells the lyrics window why they fail to load, and loads them when a short loss of the network is over', async () => {

@@ -1,5 +1,5 @@
 import type { LyricsMatch } from '../../data/models/lyrics-match';
-import type { LyricsDisplayMode } from '../../data/models/settings';
+import { isLyricsSource, type LyricsDisplayMode } from '../../data/models/settings';
 import { TrackKey } from '../../data/models/track-key';
 import { platformProvider } from '../../platform-provider';
 import type { LyricsCacheService } from '../../services/lyrics/cache/lyrics-cache-service';
@@ -61,10 +61,9 @@ async function findCached(
 }
 
 async function fetchLyrics(ref: Ref, { lyricsSource, externalId }: MatchedLyrics): Promise<LyricsResult | null> {
-  const { lrclibSourceProvider, neteaseSourceProvider, qqmusicSourceProvider } = await import('./lyrics-sources');
-  if (lyricsSource === 'netease') return ref.read(neteaseSourceProvider).getLyricsResult(externalId);
-  if (lyricsSource === 'qqmusic') return ref.read(qqmusicSourceProvider).getLyricsResult(externalId);
-  return ref.read(lrclibSourceProvider).getById(externalId);
+  if (!isLyricsSource(lyricsSource)) return null;
+  const { lyricsSourcesProvider } = await import('./lyrics-sources');
+  return ref.read(lyricsSourcesProvider)[lyricsSource].getLyricsResult(externalId);
 }
 
 /** The lines to show. Null while they load, so that no track is shown with the lines of the one before. */

@@ -12,7 +12,7 @@ import { settingsRepositoryProvider } from '../../data/repositories/settings-rep
 import { LyricsAiKey } from '../../services/lyrics/ai/lyrics-ai-key';
 import { lyricsAutoMatchServiceProvider } from './lyrics-auto-match-service';
 import { lyricsCacheServiceProvider } from './lyrics-cache';
-import { neteaseSourceProvider } from './lyrics-sources';
+import { lyricsSourcesProvider } from './lyrics-sources';
 
 const ALL = ['netease', 'qqmusic', 'lrclib'];
 const atNetease = `netease:${lanterns.netease.id}`;
@@ -125,7 +125,7 @@ it('takes no song with a shorter name when the lyrics of the right one fail', as
 it('waits 30 seconds for the lyrics of an id, and runs once for a track at a time', async () => {
   const { container, match, clock } = await openMatcher();
   const fetch = vi
-    .spyOn(container.read(neteaseSourceProvider), 'getLyricsResult')
+    .spyOn(container.read(lyricsSourcesProvider).netease, 'getLyricsResult')
     .mockReturnValue(new Promise(() => {}));
   const track = videoOf(lanterns, { originalSource: 'netease', originalSongId: '1' });
   const first = match(track);
@@ -138,7 +138,7 @@ it('waits 30 seconds for the lyrics of an id, and runs once for a track at a tim
 it('keeps the lyrics that were picked while it searched, and then asks nobody', async () => {
   const { container, match, matches, standIn } = await openMatcher();
   const track = videoOf(lanterns);
-  const netease = container.read(neteaseSourceProvider);
+  const { netease } = container.read(lyricsSourcesProvider);
   const found = await netease.searchLyrics(lanterns.title);
   vi.spyOn(netease, 'searchLyrics').mockImplementation(async () => {
     await matches.save(new LyricsMatch({ trackUniqueKey: track.uniqueKey, lyricsSource: 'lrclib', externalId: '9' }));

@@ -8,20 +8,15 @@ import { RegexTitleParser, type TitleParser } from '../../services/lyrics/matchi
 import { provider } from '../../state/provider';
 import { aiLyricsSelectorProvider, aiTitleParserProvider, lyricsAiConfigServiceProvider } from './lyrics-ai';
 import { lyricsCacheServiceProvider } from './lyrics-cache';
-import { lrclibSourceProvider, neteaseSourceProvider, qqmusicSourceProvider } from './lyrics-sources';
+import { lyricsSourcesProvider } from './lyrics-sources';
 
 const titleParserProvider = provider<TitleParser>('titleParser', () => new RegexTitleParser());
 
 export const lyricsAutoMatchServiceProvider = provider('lyricsAutoMatchService', (ref) => {
   const { clock } = ref.watch(platformProvider);
   const aiConfig = ref.watch(lyricsAiConfigServiceProvider);
-  const sources = {
-    netease: ref.watch(neteaseSourceProvider),
-    qqmusic: ref.watch(qqmusicSourceProvider),
-    lrclib: ref.watch(lrclibSourceProvider),
-  };
   return new LyricsAutoMatchService({
-    lookup: new LyricsLookup(sources, clock),
+    lookup: new LyricsLookup(ref.watch(lyricsSourcesProvider), clock),
     matches: ref.watch(lyricsRepositoryProvider),
     cache: ref.watch(lyricsCacheServiceProvider),
     titleParser: ref.watch(titleParserProvider),

@@ -1,4 +1,8 @@
-import { normalizeDisabledHomeRankingSources, normalizeHomeRankingSourcePriority } from '../../../data/models/settings';
+import {
+  lyricsSources,
+  normalizeDisabledHomeRankingSources,
+  normalizeHomeRankingSourcePriority,
+} from '../../../data/models/settings';
 import {
   type Field,
   flag,
@@ -48,7 +52,7 @@ const settingsRecord = record({
   autoMatchLyrics: withDefault(flag, false),
   maxLyricsCacheFiles: withDefault(integer, 50),
   lyricsDisplayModeIndex: withDefault(integer, 0),
-  lyricsSourcePriority: withDefault(text, 'netease,qqmusic,lrclib'),
+  lyricsSourcePriority: withDefault(text, lyricsSources.join(',')),
   disabledLyricsSources: withDefault(text, 'lrclib'),
   lyricsAiTitleParsingModeIndex: normalized(withDefault(integer, 0), (code) => (code === 2 || code === 3 ? code : 0)),
   allowPlainLyricsAutoMatch: withDefault(flag, false),

@@ -3,6 +3,7 @@ import { HttpClientError } from '../../../core/http/http-client-error';
 import { Logger } from '../../../core/logging/logger';
 import type { Http } from '../../../platform/http';
 import { LyricsResult } from '../lyrics-result';
+import type { LyricsSearchOptions, LyricsSource } from './lyrics-source';
 import { LyricsSourceException } from './lyrics-source-exception';
 
 const log = new Logger('LrclibSource');
@@ -15,18 +16,18 @@ class LrclibException extends LyricsSourceException {
   override readonly name = 'LrclibException';
 }
 
-/** Free words, or the names of a song. */
-export type LrclibQuery = { readonly q: string } | { readonly trackName: string; readonly artistName?: string };
-
-export class LrclibSource {
+export class LrclibSource implements LyricsSource {
   readonly #client: HttpClient;
 
   constructor(http: Http) {
     this.#client = new HttpClient(http, { baseUrl: BASE_URL, headers: { 'user-agent': USER_AGENT } });
   }
 
-  async search(query: LrclibQuery): Promise<LyricsResult[]> {
-    const fields: HttpFields = 'q' in query ? query : { track_name: query.trackName, artist_name: query.artistName };
+  /** It knows no limit, and sends the lyrics of all songs with their names. */
+  async searchLyrics(words: string, { song }: LyricsSearchOptions = {}): Promise<LyricsResult[]> {
+    const fields: HttpFields = song
+      ? { track_name: song.trackName, artist_name: song.artistName || undefined }
+      : { q: words };
     log.debug(`Searching lrclib: ${JSON.stringify(fields)}`);
     const { body, headers } = await this.#client.get('/search', { query: fields }).catch(fail);
     const records: unknown = headers['content-type']?.includes('json') ? JSON.parse(body) : body;
@@ -39,7 +40,7 @@ export class LrclibSource {
   }
 
   /** Null when the service has no such record. */
-  async getById(id: string): Promise<LyricsResult | null> {
+  async getLyricsResult(id: string): Promise<LyricsResult | null> {
     log.debug(`Getting lyrics by id: ${id}`);
     // An id may come from a backup file. These two would change the path even when they are escaped.
     if (id === '.' || id === '..') return null;

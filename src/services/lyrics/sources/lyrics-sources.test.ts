@@ -23,7 +23,7 @@ it('finds a song at each source, and its lyrics again by their id', async () => 
   const [[fromNetease], [fromQQMusic], [fromLrclib]] = await Promise.all([
     netease.searchLyrics(lanterns.title),
     qqmusic.searchLyrics(lanterns.title),
-    lrclib.search({ trackName: lanterns.title }),
+    lrclib.searchLyrics('', { song: { trackName: lanterns.title, artistName: '' } }),
   ]);
   const syncedLyrics = expect.stringContaining('[00:09.00]We folded');
   const song = {
@@ -40,7 +40,7 @@ it('finds a song at each source, and its lyrics again by their id', async () => 
 
   expect(await netease.getLyricsResult(fromNetease?.id ?? '')).toMatchObject({ syncedLyrics });
   expect(await qqmusic.getLyricsResult(fromQQMusic?.id ?? '')).toMatchObject({ syncedLyrics });
-  expect(await lrclib.getById(fromLrclib?.id ?? '')).toEqual(fromLrclib);
+  expect(await lrclib.getLyricsResult(fromLrclib?.id ?? '')).toEqual(fromLrclib);
 });
 
 it.each(['byLyrics', 'byNames'] as const)('searches QQ Music %s where it lets visitors do so', async (search) => {
@@ -77,15 +77,15 @@ it('tells a refusal from a search without results', async () => {
   };
   expect(await netease.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);
   expect(await qqmusic.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.lyrics.sourceRefused);
-  expect(await lrclib.search({ q: tide.title }).catch(userMessageFor)).toBe(t.error.rateLimited);
-  await expect(lrclib.getById('1')).rejects.toMatchObject({ name: 'LrclibException', statusCode: 429 });
+  expect(await lrclib.searchLyrics(tide.title).catch(userMessageFor)).toBe(t.error.rateLimited);
+  await expect(lrclib.getLyricsResult('1')).rejects.toMatchObject({ name: 'LrclibException', statusCode: 429 });
 });
 
 it('lets no id from a backup file ask for something else', async () => {
   const { netease, lrclib, standIn } = await openSources();
   expect(await netease.getLyricsResult(`${tide.netease.id}abc`)).toBeNull();
-  expect(await lrclib.getById('..')).toBeNull();
-  expect(await lrclib.getById('../search?q=a')).toBeNull();
+  expect(await lrclib.getLyricsResult('..')).toBeNull();
+  expect(await lrclib.getLyricsResult('../search?q=a')).toBeNull();
   expect(standIn.requests.map(({ path }) => path)).toEqual(['/api/get/..%2Fsearch%3Fq%3Da']);
 });
 

@@ -10,8 +10,9 @@ import { NeteaseApiException } from '../../../data/sources/source-api-exception'
 import { SourceHttpPolicy } from '../../../data/sources/source-http-policy';
 import type { Http } from '../../../platform/http';
 import { LyricsResult } from '../lyrics-result';
+import type { LyricsSearchOptions, LyricsSource } from './lyrics-source';
 import { LyricsSourceException } from './lyrics-source-exception';
-import { type ChooseSong, resultsWithLyrics } from './results-with-lyrics';
+import { resultsWithLyrics } from './results-with-lyrics';
 
 const log = new Logger('NeteaseSource');
 
@@ -31,7 +32,7 @@ class NeteaseException extends LyricsSourceException {
 }
 
 /** NetEase Cloud Music as a source of lyrics. It is asked without a login. */
-export class NeteaseSource {
+export class NeteaseSource implements LyricsSource {
   readonly #client: HttpClient;
   readonly #songs: NeteaseApi;
 
@@ -44,7 +45,7 @@ export class NeteaseSource {
   }
 
   /** A song without words is among the results, as instrumental. */
-  async searchLyrics(query: string, limit = 10, choose?: ChooseSong): Promise<LyricsResult[]> {
+  async searchLyrics(query: string, { limit = 10, choose }: LyricsSearchOptions = {}): Promise<LyricsResult[]> {
     if (query === '') return [];
     const { songs } = await searchSongs(this.#songs, query, { limit, offset: 0 }).catch(failSearch);
     return resultsWithLyrics(songs.map(withoutLyrics), (id) => this.#getLyrics(id), log, choose);

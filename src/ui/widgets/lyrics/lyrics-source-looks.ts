@@ -1,14 +1,17 @@
-import type { SvgIconComponent } from '@mui/icons-material';
 import LibraryMusicOutlinedIcon from '@mui/icons-material/LibraryMusicOutlined';
+import { isLyricsSource, type LyricsSourceId } from '../../../data/models/settings';
 import type { Texts } from '../../../i18n/zh-cn';
 import { QQMusicIcon, sourceIconOf } from '../badges/source-badge';
 
-export function lyricsSourceIconOf(source: string): SvgIconComponent {
-  if (source === 'qqmusic') return QQMusicIcon;
-  return source === 'lrclib' ? LibraryMusicOutlinedIcon : sourceIconOf(source);
-}
-
-export function lyricsSourceNameOf(source: string, { lyrics }: Texts): string {
-  if (source === 'qqmusic') return lyrics.sourceQQMusic;
-  return source === 'netease' ? lyrics.sourceNetease : lyrics.sourceLrclib;
+/** The settings have longer names than the search. An unknown id stands for itself. */
+export function lyricsSourceLooks(
+  source: string,
+  names: Pick<Texts['lyrics'], 'sourceNetease' | 'sourceQQMusic' | 'sourceLrclib'>,
+) {
+  const looks = {
+    netease: { Icon: sourceIconOf('netease'), name: names.sourceNetease },
+    qqmusic: { Icon: QQMusicIcon, name: names.sourceQQMusic },
+    lrclib: { Icon: LibraryMusicOutlinedIcon, name: names.sourceLrclib },
+  } satisfies Record<LyricsSourceId, object>;
+  return isLyricsSource(source) ? looks[source] : { Icon: sourceIconOf(source), name: source };
 }

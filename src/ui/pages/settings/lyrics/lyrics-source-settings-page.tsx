@@ -4,7 +4,7 @@ import { useTexts } from '../../../../i18n/use-texts';
 import { audioSettingsProvider } from '../../../../providers/audio/audio-settings';
 import { useContainer, useWatch } from '../../../../state/react';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
-import { lyricsSourceIconOf } from '../../../widgets/lyrics/lyrics-source-looks';
+import { lyricsSourceLooks } from '../../../widgets/lyrics/lyrics-source-looks';
 import { ToolButton } from '../../../widgets/menus/tool-button';
 import { OrderList } from '../tiles/order-list';
 import { SettingsFrame } from '../tiles/settings-frame';
@@ -19,10 +19,6 @@ export function LyricsSourceSettingsPage() {
   const settings = useContainer().read(audioSettingsProvider.notifier);
   const { lyricsSourceOrder, disabledLyricsSources, allowPlainLyricsAutoMatch, isLoading } =
     useWatch(audioSettingsProvider);
-  const names = new Map(
-    Object.entries({ netease: texts.sourceNetease, qqmusic: texts.sourceQQMusic, lrclib: texts.sourceLrclib }),
-  );
-  const nameOf = (source: string) => names.get(source) ?? source;
   const openAiSettings = () => void dialogs.open<never>((dialog) => <AiTitleParsingSettingsDialog {...dialog} />);
   return (
     <SettingsFrame
@@ -39,13 +35,12 @@ export function LyricsSourceSettingsPage() {
       <Divider sx={{ my: 1 }} />
       <OrderList
         order={lyricsSourceOrder}
-        nameOf={nameOf}
+        nameOf={(source) => lyricsSourceLooks(source, texts).name}
         onReorder={(order) => void settings.setLyricsSourceOrder(order)}
       >
         {(source) => (
           <SourceSwitch
-            Icon={lyricsSourceIconOf(source)}
-            name={nameOf(source)}
+            {...lyricsSourceLooks(source, texts)}
             statusTexts={texts}
             isEnabled={!disabledLyricsSources.has(source)}
             onChange={(isEnabled) => void settings.toggleLyricsSource(source, isEnabled)}

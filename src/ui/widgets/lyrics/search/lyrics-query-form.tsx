@@ -2,15 +2,16 @@ import SearchIcon from '@mui/icons-material/Search';
 import SendIcon from '@mui/icons-material/Send';
 import { Box, FilledInput } from '@mui/material';
 import { useState } from 'react';
+import { isLyricsSource } from '../../../../data/models/settings';
 import { useTexts } from '../../../../i18n/use-texts';
 import { disabledLyricsSourcesProvider, lyricsSourceOrderProvider } from '../../../../providers/audio/audio-settings';
-import { isLyricsSource, type LyricsSourceFilter } from '../../../../providers/lyrics/lyrics-search';
+import type { LyricsSourceFilter } from '../../../../providers/lyrics/lyrics-search';
 import { useWatch } from '../../../../state/react';
 import { dragScroll } from '../../gestures/drag-scroll';
 import { rowFocus } from '../../gestures/row-focus';
 import { ChoiceChip } from '../../menus/choice-chip';
 import { ToolButton } from '../../menus/tool-button';
-import { lyricsSourceIconOf, lyricsSourceNameOf } from '../lyrics-source-looks';
+import { lyricsSourceLooks } from '../lyrics-source-looks';
 
 export interface LyricsQueryFormProps {
   readonly initialQuery: string;
@@ -66,8 +67,7 @@ export function LyricsQueryForm({ initialQuery, hasSearched, onSearch }: LyricsQ
         {sources.map((source) => (
           <ChoiceChip
             key={source}
-            name={lyricsSourceNameOf(source, t)}
-            Icon={lyricsSourceIconOf(source)}
+            {...lyricsSourceLooks(source, t.lyrics)}
             isSelected={filter === source}
             isDisabled={disabled.has(source)}
             onClick={() => choose(source)}
