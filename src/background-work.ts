@@ -3,6 +3,7 @@ import { playbackSettingsProvider } from './providers/audio/playback-settings';
 import { soundShortageProvider } from './providers/audio/sound-shortage';
 import { startupDownloadSyncProvider } from './providers/download/startup-download-sync';
 import { autoRefreshServiceProvider } from './providers/import/auto-refresh';
+import { currentLyricsMatchProvider } from './providers/lyrics/lyrics-match';
 import { radioControllerProvider } from './providers/radio/radio-controller';
 import type { Container } from './state/container';
 import type { Provider } from './state/provider';
@@ -18,6 +19,8 @@ const work: readonly Provider<unknown>[] = [
   radioControllerProvider,
   autoRefreshServiceProvider,
   startupDownloadSyncProvider,
+  // Known before the player opens, which has a column for lyrics or none.
+  currentLyricsMatchProvider,
 ];
 
 /** Once the library is open and the first screen stands. */
