@@ -1,24 +1,23 @@
 import type { DownloadStatus, DownloadTask } from '../../../../data/models/download-task';
 
+/** What runs, and undefined where nothing does. */
+export type Slots = readonly (DownloadTask | undefined)[];
+
 export type DownloadListRow = { readonly key: string } & (
   | { readonly type: 'header'; readonly status: DownloadStatus; readonly count: number }
-  | { readonly type: 'slots'; readonly tasks: readonly DownloadTask[] }
+  | { readonly type: 'slots'; readonly slots: Slots }
   | { readonly type: 'task'; readonly task: DownloadTask }
 );
 
 /** The tasks by their status. Those that run stand in slots, which stay while empty, so that nothing below jumps. */
-export function buildRows(tasks: readonly DownloadTask[], slotCount: number): DownloadListRow[] {
+export function buildRows(tasks: readonly DownloadTask[], slots: Slots): DownloadListRow[] {
   const having = (status: DownloadStatus) => tasks.filter((task) => task.status === status);
   const header = (status: DownloadStatus, count: number) => ({ type: 'header', key: status, status, count }) as const;
   const rows: DownloadListRow[] = [];
 
   const running = having('downloading');
   if (running.length > 0 || tasks.some((task) => task.isPending)) {
-    rows.push(header('downloading', running.length), {
-      type: 'slots',
-      key: 'slots',
-      tasks: running.slice(0, slotCount),
-    });
+    rows.push(header('downloading', running.length), { type: 'slots', key: 'slots', slots });
   }
   for (const status of ['pending', 'paused', 'failed', 'completed'] as const) {
     const section = having(status);
@@ -26,4 +25,21 @@ export function buildRows(tasks: readonly DownloadTask[], slotCount: number): Do
     for (const task of section) rows.push({ type: 'task', key: `task-${task.id}`, task });
   }
   return rows;
+}
+
+/**
+ * A running task stays in its slot when others end, so that no press hits a wrong one. `lastIds` tells which task each
+ * slot had last: one that only waited comes back to it.
+ */
+export function fillSlots(
+  count: number,
+  tasks: readonly DownloadTask[],
+  lastIds: readonly (number | undefined)[],
+): Slots {
+  const running = tasks.filter((task) => task.isDownloading);
+  const newcomers = running.filter(({ id }) => !lastIds.slice(0, count).includes(id));
+  return Array.from(
+    { length: count },
+    (_, slot) => running.find(({ id }) => id === lastIds[slot]) ?? newcomers.shift(),
+  );
 }
