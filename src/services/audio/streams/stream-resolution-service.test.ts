@@ -8,6 +8,7 @@ import { LyricsMatch } from '../../../data/models/lyrics-match';
 import { PlaylistDownloadInfo } from '../../../data/models/playlist-download-info';
 import type { StreamType } from '../../../data/models/settings';
 import { Track } from '../../../data/models/track';
+import { VideoPage } from '../../../data/models/video-detail';
 import { LyricsRepository } from '../../../data/repositories/lyrics-repository';
 import { SettingsRepository } from '../../../data/repositories/settings-repository';
 import { TrackRepository } from '../../../data/repositories/track-repository';
@@ -269,6 +270,19 @@ it('keeps the address with the stored track and leaves its playlists as they hav
   await db.collection(trackSchema).delete(stored.id);
   await service.resolvePrimary(played, true, 'download');
   expect(await tracks.getById(stored.id)).toMatchObject({ audioUrl: 'stream 2', playlistInfo: [] });
+});
+
+it.each<[parts: string[], found: Partial<Track>, played: Partial<Track>]>([
+  [['I', 'II'], {}, { title: 'I', parentTitle: 'Album', durationMs: 9000, pageNum: 1, pageCount: 2 }],
+  [['I', 'II'], { pageNum: 2 }, { title: 'II', parentTitle: 'Album', durationMs: 9000, pageNum: 2 }],
+  [['', 'II'], {}, { title: 'Album', durationMs: 9000 }],
+  [['I'], {}, { title: 'Album', parentTitle: null, durationMs: 20_000 }],
+  [['I', 'II'], { id: 3 }, { title: 'Album', parentTitle: null, durationMs: 20_000 }],
+])('of a video with the parts %j, found as %j, plays %j', async (titles, fields, played) => {
+  const parts = titles.map((part, index) => new VideoPage({ cid: index + 5, page: index + 1, part, duration: 9 }));
+  const { service } = await openResolution(({ pageNum }) => ({ cid: parts[(pageNum ?? 1) - 1]?.cid, parts }));
+  const video = song({ title: 'Album', durationMs: 20_000, ...fields });
+  expect((await service.resolvePrimary(video, false, 'playback')).track).toMatchObject(played);
 });
 
 it('plays the first download that is still there and forgets those that are gone', async () => {
