@@ -131,7 +131,7 @@ it('retries a download, finds the files again in another folder, and deletes the
   expect(await marks(page)).toBe(0);
   expect(await listTree(before)).toEqual(files);
 
-  const name = '100% #1.m4a?';
+  const name = '100%_#1.m4a?';
   await rename(join(before, FAVORITES), join(after, name));
   await openDownloaded(page);
   await button(page, downloadedPage.syncLocalFiles).click();

@@ -43,7 +43,6 @@ export interface DownloadedTrackDto {
 /** The folder of one playlist's downloads. Its `folderPath` tells it from others. */
 export interface DownloadedCategory {
   readonly folderName: string;
-  readonly displayName: string;
   readonly trackCount: number;
   readonly coverPath: string | null;
   readonly folderPath: string;

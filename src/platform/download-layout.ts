@@ -52,8 +52,3 @@ export function extractSourceIdFromFolderName(folderName: string): string | null
   const end = folderName.indexOf('_');
   return end > 0 ? folderName.slice(0, end) : null;
 }
-
-export function displayNameOf(folderName: string): string {
-  const id = extractSourceIdFromFolderName(folderName);
-  return id === null ? folderName : folderName.slice(id.length + 1);
-}

@@ -43,7 +43,16 @@ export function readMetadata(path: string): unknown {
   }
 }
 
-export function byCodeUnits(a: string, b: string): number {
+/** Numbers count by their value: episode 2 comes before episode 10. */
+export function byName(a: string, b: string): number {
+  return byCodeUnits(withLongNumbers(a), withLongNumbers(b)) || byCodeUnits(a, b);
+}
+
+function withLongNumbers(name: string): string {
+  return name.replaceAll(/\p{Nd}+/gu, (number) => number.padStart(20, '0'));
+}
+
+function byCodeUnits(a: string, b: string): number {
   return a < b ? -1 : Number(a > b);
 }
 

@@ -51,7 +51,7 @@ function Category({ category }: { category: DownloadedCategory }) {
   return (
     <Box ref={setScroller} sx={HERO_SCROLLER}>
       <CollapsingHero
-        title={category.displayName}
+        title={category.folderName}
         background={<HeroBackground localPath={category.coverPath} />}
         cover={<CategoryCover path={category.coverPath} variant="compact" />}
         details={
