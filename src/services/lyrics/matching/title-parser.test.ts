@@ -15,3 +15,8 @@ it.each([
 ])('reads %j', (title, track, artist) => {
   expect(new RegexTitleParser().parse(title)).toEqual({ track, artist });
 });
+
+it('takes no part of the title for the singer who is known', () => {
+  const song = { track: 'Song - Live at the Hall', artist: 'Singer' };
+  expect(new RegexTitleParser().parse('Song - Live at the Hall (feat. Guest)', 'Singer')).toEqual(song);
+});

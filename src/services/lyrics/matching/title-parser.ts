@@ -5,7 +5,8 @@ export interface ParsedTitle {
 }
 
 export interface TitleParser {
-  parse(title: string): ParsedTitle;
+  /** Where the singer is known, the title names the song alone. */
+  parse(title: string, singer?: string | null): ParsedTitle;
 }
 
 const tags = [
@@ -40,7 +41,8 @@ const artistNoisePattern = /\s*\b(MV|Official|Channel|チャンネル|VEVO)\b\s*
 
 /** Finds the song and its artist in the title of a Chinese, Japanese or English video. */
 export class RegexTitleParser implements TitleParser {
-  parse(title: string): ParsedTitle {
+  parse(title: string, singer: string | null = null): ParsedTitle {
+    if (singer !== null) return { track: postProcess(clean(title)), artist: singer };
     const parts = split(clean(title));
     const track = postProcess(parts.track);
     const artist = parts.artist && tidy(postProcess(parts.artist).replaceAll(artistNoisePattern, ' '));

@@ -1,0 +1,24 @@
+import type { Track } from '../../../data/models/track';
+
+const fileTypePattern = /\.(?:flac|mp3|m4a|wav|ape|aac|ogg|mp4|mkv|flv)$/i;
+/** As in "01 Song", "1.Song", "【1】Song" and "P1 Song", but not in "3.14". */
+const placePattern = /^[^\p{L}\p{N}]*(?:P\d+|0\d+|\d{1,3}(?=[.、_)\]】]))(?!\S\d)[^\p{L}\p{N}]+/iu;
+const numberPattern = /^[^\p{L}\p{N}]*P?\d+[^\p{L}\p{N}]*/iu;
+const channelsOfMany = ['Various Artists', 'Release'];
+
+/**
+ * What may name the song of a track, the likelier first. Parts of an album begin with their place on it. So does
+ * "12 Song", unless the number belongs to the name, as in "7 Years".
+ */
+export function titlesOfSong({ title, parentTitle }: Track): readonly string[] {
+  const name = title.replace(fileTypePattern, '');
+  if (parentTitle === null) return [name];
+  if (placePattern.test(name)) return [name.replace(placePattern, '')];
+  return numberPattern.test(name) ? [name, name.replace(numberPattern, '')] : [name];
+}
+
+/** YouTube makes channels that are called "Singer - Topic". The titles there name the song alone. */
+export function singerOfChannel({ artist }: Track): string | null {
+  const [, singer] = /^(.+) - Topic$/.exec(artist ?? '') ?? [];
+  return singer && !channelsOfMany.includes(singer) ? singer : null;
+}
