@@ -67,6 +67,7 @@ it('searches everywhere and leaves out who fails', async () => {
     ['youtube', 'Paper Lanterns'],
     ['netease', 'Paper Lanterns'],
   ]);
+  await expect(manager.searchAll('Fjordlys')).rejects.toMatchObject({ numericCode: -500 });
   await expect(manager.searchFrom('bilibili', 'Paper Lanterns', 5)).rejects.toMatchObject({ numericCode: -500 });
   await expect(manager.searchFrom('spotify', 'Paper Lanterns', 5)).rejects.toThrow('Source not found: spotify');
 });

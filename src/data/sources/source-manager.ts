@@ -101,19 +101,23 @@ export class SourceManager {
     return source.search(query, 1, pageSize, options);
   }
 
-  /** A few results of every service that answers. */
+  /** A few results of every service that answers. Fails when nothing was found, and not all have answered. */
   async searchAll(query: string, loadLogin?: LoadAccountHeaders): Promise<Map<SourceId, SearchResult>> {
+    const failures: unknown[] = [];
     const answers = await Promise.all(
       this.#sources.filter(isSearchSource).map(async (source) => {
         try {
           return [source.sourceId, await source.search(query, 1, 5, { loadLogin })] as const;
         } catch (error) {
           log.error(`Search failed for ${source.sourceId}`, error);
+          failures.push(error);
           return null;
         }
       }),
     );
-    return new Map(answers.filter((answer) => answer !== null));
+    const found = answers.filter((answer) => answer !== null);
+    if (failures.length > 0 && found.every(([, { tracks }]) => tracks.length === 0)) throw failures[0];
+    return new Map(found);
   }
 
   #find<S extends MusicSource>(id: SourceId, can: (source: MusicSource) => source is S): S | null {
