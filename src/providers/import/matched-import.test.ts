@@ -37,7 +37,7 @@ function failure(kind: SourceErrorKind, message: string): Error {
   return Object.assign(new Error(message), { kind, code: kind, sourceType: 'youtube' });
 }
 
-/** YouTube finds every song but "rare", unless it has `trouble`, and Bilibili fails. */
+/** YouTube finds every song but "rare", for which it has hits instead, unless it has `trouble`. Bilibili fails. */
 async function openImport() {
   const searched: string[] = [];
   const online: { isConnected: boolean; trouble: Error | null } = { isConnected: true, trouble: null };
@@ -47,7 +47,12 @@ async function openImport() {
       const [title = ''] = query.split(' ');
       searched.push(title);
       if (online.trouble) throw online.trouble;
-      return { tracks: title === 'rare' ? [] : [new Track({ sourceType: 'youtube', sourceId: title, title })] };
+      const found = (fields: Partial<Track>) => new Track({ sourceType: 'youtube', sourceId: title, title, ...fields });
+      if (title !== 'rare') return { tracks: [found({})] };
+      const hits = [1, 2, 3, 4, 5].map((id) =>
+        found({ sourceId: `${id}`, title: 'Hit', artist: 'Singer', viewCount: 1e6 }),
+      );
+      return { tracks: [...hits, found({ title: 'Rare (Cover)' })] };
     },
   };
   const bilibili = { sourceId: 'bilibili', search: vi.fn().mockRejectedValue(new Error('refused')) };
@@ -147,6 +152,16 @@ it('searches again for the songs whose search failed, and leaves all others alon
   expect([notifier.state.phase, searched]).toEqual(['completed', ['c', 'd']]);
   expect(statuses()).toEqual(['matched', 'noResult', 'userSelected', 'matched', 'userSelected']);
   expect(notifier.state.matchedTracks[0]?.isIncluded).toBe(false);
+});
+
+it('offers other songs than the one that it looks for, first of all a namesake, but chooses none', async () => {
+  const { bilibili, searched, notifier } = await openImport();
+  bilibili.search.mockRejectedValue(noNetwork);
+  await notifier.importAndMatch('qq:rare', 'all');
+  const [match] = notifier.state.matchedTracks;
+  expect(match).toMatchObject({ status: 'noResult', selectedTrack: null, searchFailures: [{ isOfNetwork: true }] });
+  expect(match?.searchResults.map(({ title }) => title)).toEqual(['Rare (Cover)', 'Hit', 'Hit', 'Hit', 'Hit']);
+  expect(searched).toEqual(['rare']);
 });
 
 it('leaves a service alone that limits searches, and goes on with the other', async () => {
