@@ -502,6 +502,18 @@ it.each([false, true])(
   },
 );
 
+it('remembers one play of a track that was paused for longer than its address lives', async () => {
+  const player = await openTestPlayer({ resolve: async () => ({ expiryMs: 60_000 }) });
+  await player.playAll('a');
+  await player.clock.advance(3000);
+  await player.controller.pause();
+  const { positionMs } = player.state;
+  await player.clock.advance(60_000);
+  await player.finish(player.controller.play());
+  expect(player.state).toMatchObject({ isPlaying: true, positionMs });
+  expect([player.requests.length, await player.history()]).toEqual([2, 'a']);
+});
+
 it('stays silent when a paused track is moved to its end', async () => {
   const player = await openTestPlayer();
   await player.playAll('ab');

@@ -369,7 +369,8 @@ export class AudioController {
       await queueWalker.next();
     } else if (this.#mustLoadAnew(track)) {
       // A song that only waited at the top of a new queue was not chosen by anybody.
-      await queueWalker.play(track, { mode, positionMs, isPressed: isPressed || hasBegun });
+      const isReturn = hasBegun && !hasEnded;
+      await queueWalker.play(track, { mode, positionMs, isPressed: isPressed || hasBegun, isReturn });
     } else {
       // Both at once, so that a pause right after this comes after both.
       await Promise.all([hasEnded && audio.seekTo(0), audio.play()]);
