@@ -38,7 +38,7 @@ void start({ takeOver: false });
 
 /** Runs the application until another window takes over or the host ends. */
 async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
-  const [connection] = await Promise.all([connectToHost({ takeOver }), followDeviceLocale(browserPage)]);
+  const [connection] = await Promise.all([connectToHost(clock, { takeOver }), followDeviceLocale(browserPage)]);
   if (connection.kind !== 'connected') {
     await showAbsence(connection.kind === 'occupied' ? 'occupied' : 'ended');
     return;
@@ -56,9 +56,17 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
   await Promise.race([opening, clock.delay(BLINK_MS)]);
   views.showApp(container);
   const afterFirstScreen = clock.after(FIRST_SCREEN_MS, () => void loadTheRest(container));
-  const absence = await connection.lost;
-  lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
-  await showAbsence(absence);
+  const showLoss = (absence: Absence) => {
+    lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
+    return showAbsence(absence);
+  };
+  const absence = await connection.untilLost((isBack) => {
+    // The machine has slept: nobody expects music when it wakes up.
+    void views.pause(container);
+    if (isBack) views.showApp(container);
+    else void showLoss('ended');
+  });
+  await showLoss(absence);
   afterFirstScreen.cancel();
   container.dispose();
 }

@@ -1,7 +1,9 @@
 import { createRoot } from 'react-dom/client';
 import { App } from './app';
 import { databaseProvider } from './data/database/database-provider';
+import { audioControllerProvider } from './providers/audio/audio-controller';
 import { isHomeLayoutKnownProvider } from './providers/home/home-layout';
+import { showRadioPlaybackUiProvider } from './providers/radio/radio-playback-ui';
 import type { ThemeChoices } from './providers/settings/theme';
 import type { Container } from './state/container';
 import { ContainerScope, readForView } from './state/react';
@@ -29,6 +31,14 @@ export class Views {
         <App />
       </ContainerScope>,
     );
+  }
+
+  /** The music, or the station in its place. */
+  async pause(container: Container): Promise<void> {
+    if (!container.exists(audioControllerProvider.notifier)) return;
+    if (!container.read(showRadioPlaybackUiProvider)) return container.read(audioControllerProvider.notifier).pause();
+    const { radioControllerProvider } = await import('./providers/radio/radio-controller');
+    return container.read(radioControllerProvider.notifier).pause();
   }
 
   showAbsence(reason: Absence, theme: ThemeChoices, onUseHere: () => void): void {

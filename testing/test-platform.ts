@@ -106,13 +106,12 @@ export const quietPage: Page = {
 
 /** Two ends of one wire. Texts arrive in a later task, as from a socket. */
 function connectedPair(): [BridgeTransport, BridgeTransport] {
-  const wireTo = (other: () => BridgeTransport): Wire => ({
-    send: (text) => void setImmediate(() => other().take(text)),
-    close: () => other().end(),
+  const wireTo = (other: BridgeTransport): Wire => ({
+    send: (text) => void setImmediate(() => other.take(text)),
+    close: () => other.end(),
   });
-  const ends: [BridgeTransport, BridgeTransport] = [
-    new BridgeTransport(wireTo(() => ends[1])),
-    new BridgeTransport(wireTo(() => ends[0])),
-  ];
-  return ends;
+  const [pageEnd, hostEnd] = [new BridgeTransport(), new BridgeTransport()];
+  pageEnd.connect(wireTo(hostEnd));
+  hostEnd.connect(wireTo(pageEnd));
+  return [pageEnd, hostEnd];
 }

@@ -1,7 +1,7 @@
 import { writeFile } from 'node:fs/promises';
 import { request } from 'node:http';
 import { createConnection } from 'node:net';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { GROUND_FILE } from '../../src/platform/window-ground';
 import { SEAT_LOST, SEAT_TAKEN } from '../../src/platform/window-seat';
@@ -161,4 +161,25 @@ it('serves one window at a time', async () => {
   expect(second.code).toBe(0);
   expect(await lost).toBe(SEAT_LOST);
   second.socket.close();
+});
+
+it('keeps the place of a page whose connection breaks off, but neither for ever nor from others', async () => {
+  const headers = { cookie, origin: server.guard.origin };
+  const connectPage = (query: string) => connect(`${bridgePath}&page=${query}`, headers);
+  const { socket } = await connectPage('one');
+  socket.terminate();
+  const back = await connectPage('one&return');
+  // The host may not have heard yet that a connection has ended.
+  const backAgain = await connectPage('one&return');
+  expect([back.code, backAgain.code]).toEqual([0, 0]);
+
+  const other = await connectPage('other&take-over');
+  expect([other.code, (await connectPage('one&return')).code]).toEqual([0, SEAT_LOST]);
+
+  vi.useFakeTimers({ toFake: ['setInterval'] });
+  onTestFinished(() => void vi.useRealTimers());
+  other.socket.terminate();
+  await vi.waitFor(() => expect(vi.getTimerCount()).toBe(1));
+  vi.advanceTimersByTime(60_000);
+  expect((await connectPage('other&return')).code).toBe(SEAT_LOST);
 });

@@ -2,15 +2,14 @@ import { readFile } from 'node:fs/promises';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { RpcSession } from 'capnweb';
 import { type WebSocket, WebSocketServer } from 'ws';
 import { BRIDGE_LIMITS } from '../../src/platform/bridge';
 import { GROUND_FILE } from '../../src/platform/window-ground';
-import { BRIDGE_PATH, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../../src/platform/window-seat';
+import { BRIDGE_PATH, PAGE, RETURN, SEAT_LOST, SEAT_TAKEN, TAKE_OVER } from '../../src/platform/window-seat';
 import type { Machine } from '../machine';
 import { Guard, refuse, targetOf } from './guard';
 import { PageFiles } from './page-files';
-import { socketTransport } from './socket-transport';
+import { Seat } from './seat';
 
 export interface HostServerOptions {
   readonly machine: Machine;
@@ -25,8 +24,8 @@ export class HostServer {
   readonly #sockets = new WebSocketServer({ noServer: true, maxPayload: BRIDGE_LIMITS.maxMessageSize });
   readonly #options: HostServerOptions;
   readonly #pageFiles: PageFiles;
-  /** The one main window. */
-  #seat: WebSocket | undefined;
+  /** Of the one main window. */
+  #seat: Seat | undefined;
 
   static async start(options: HostServerOptions): Promise<HostServer> {
     const http = createServer();
@@ -54,19 +53,18 @@ export class HostServer {
         socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\n\r\n');
         return;
       }
-      this.#sockets.handleUpgrade(request, socket, head, (page) => this.#seatPage(page, searchParams.has(TAKE_OVER)));
+      this.#sockets.handleUpgrade(request, socket, head, (page) => this.#seatPage(page, searchParams));
     });
   }
 
   /** Returns when all that the pages held has ended. */
   async close(): Promise<void> {
-    const closings = [...this.#sockets.clients].map((page) => {
-      page.terminate();
-      return new Promise((resolve) => page.once('close', resolve));
-    });
-    await Promise.all(closings);
+    // First, for a page that loses its host looks for it again at once.
+    const closed = new Promise((resolve) => this.#http.close(resolve));
+    this.#seat?.end();
+    for (const page of this.#sockets.clients) page.terminate();
     this.#http.closeAllConnections();
-    await new Promise((resolve) => this.#http.close(resolve));
+    await closed;
   }
 
   async #answer(request: IncomingMessage, response: ServerResponse): Promise<void> {
@@ -82,18 +80,17 @@ export class HostServer {
     await this.#pageFiles.serve(pathname, response);
   }
 
-  #seatPage(page: WebSocket, takesOver: boolean): void {
-    if (this.#seat && !takesOver) {
+  #seatPage(page: WebSocket, query: URLSearchParams): void {
+    const seat = this.#seat;
+    const id = query.get(PAGE);
+    if (query.has(RETURN)) {
+      if (seat?.isKeptFor(id)) seat.resume(page);
+      else page.close(SEAT_LOST);
+    } else if (seat?.isConnected && !query.has(TAKE_OVER)) {
       page.close(SEAT_TAKEN);
-      return;
+    } else {
+      seat?.end(SEAT_LOST);
+      this.#seat = new Seat(id, this.#options.machine.lend(this.guard.origin), page);
     }
-    this.#seat?.close(SEAT_LOST);
-    this.#seat = page;
-    const platform = this.#options.machine.lend(this.guard.origin);
-    page.once('close', () => {
-      platform[Symbol.dispose]();
-      if (this.#seat === page) this.#seat = undefined;
-    });
-    new RpcSession(socketTransport(page), platform, { limits: BRIDGE_LIMITS });
   }
 }

@@ -11,17 +11,29 @@ const TURNS_OF_A_CALL = 8;
 
 /**
  * Carries the messages of the bridge. A call takes several of them; those of one moment travel together, which saves
- * about half of its time.
+ * about half of its time. Each text begins with the number of those that came the other way: what has not arrived when
+ * a connection breaks off goes over the next one.
  */
 export class BridgeTransport implements RpcTransport {
-  readonly #wire: Wire;
+  #wire: Wire | undefined;
   readonly #arrived: string[] = [];
   #leaving: string[] = [];
+  /** The texts that the other end may not have. */
+  readonly #unconfirmed: string[] = [];
+  #sentCount = 0;
+  #receivedCount = 0;
+  /** It is known what the other end has, and the rest went over this wire. */
+  #isAgreed = false;
   #waiting: { resolve(message: string): void; reject(error: Error): void } | undefined;
   #end: Error | undefined;
 
-  constructor(wire: Wire) {
+  /** Over one wire after the other. Nothing may come from the one before any more. */
+  connect(wire: Wire): void {
+    const isFirst = !this.#wire;
     this.#wire = wire;
+    this.#isAgreed = false;
+    if (isFirst) this.#goOn();
+    else wire.send(String(this.#receivedCount));
   }
 
   send(message: string): void {
@@ -40,13 +52,21 @@ export class BridgeTransport implements RpcTransport {
 
   abort(): void {
     this.#flush();
-    this.#wire.close();
+    this.#wire?.close();
   }
 
   /** The other end has sent this text. */
   take(text: string): void {
-    // JSON texts hold no line breaks. One by one, for a function takes only so many arguments.
-    for (const message of text.split('\n')) this.#arrived.push(message);
+    // JSON texts hold no line breaks.
+    const [confirmedCount, ...messages] = text.split('\n');
+    while (this.#sentCount - this.#unconfirmed.length < Number(confirmedCount)) this.#unconfirmed.shift();
+    if (messages.length === 0) {
+      this.#goOn();
+      return;
+    }
+    this.#receivedCount += 1;
+    // One by one, for a function takes only so many arguments.
+    for (const message of messages) this.#arrived.push(message);
     const waiting = this.#waiting;
     this.#waiting = undefined;
     waiting?.resolve(this.#arrived.shift() as string);
@@ -65,7 +85,19 @@ export class BridgeTransport implements RpcTransport {
 
   #flush(): void {
     if (this.#leaving.length === 0) return;
-    this.#wire.send(this.#leaving.join('\n'));
+    const text = this.#leaving.join('\n');
     this.#leaving = [];
+    this.#unconfirmed.push(text);
+    this.#sentCount += 1;
+    if (this.#isAgreed) this.#post(text);
+  }
+
+  #goOn(): void {
+    this.#isAgreed = true;
+    for (const text of this.#unconfirmed) this.#post(text);
+  }
+
+  #post(text: string): void {
+    this.#wire?.send(`${this.#receivedCount}\n${text}`);
   }
 }

@@ -10,7 +10,9 @@ export async function connectAsPage(address: string): Promise<{ host: HostPlatfo
   const { origin } = new URL(address);
   const socket = new WebSocket(`${origin}${BRIDGE_PATH}?${SECRET}=${await secretAt(address)}`, { origin });
   await once(socket, 'open');
-  return { host: await reachHost(socketTransport(socket)), socket };
+  const transport = socketTransport(socket);
+  socket.once('close', () => transport.end());
+  return { host: await reachHost(transport), socket };
 }
 
 /** What the entrance puts into a browser's storage. */
