@@ -14,10 +14,13 @@ it.each([
   ['02. 7 Years', ['7 Years']],
   ['12 Tide', ['12 Tide', 'Tide']],
   ['01晴天', ['01晴天', '晴天']],
+  ['12Tide', ['12Tide', 'Tide']],
   ['7 Years', ['7 Years', 'Years']],
   ['1979.flac', ['1979', '']],
   ['3.14', ['3.14', '14']],
   ['No.1', ['No.1']],
+  ['1080P', ['1080P']],
+  ['4K 60帧', ['4K 60帧']],
 ])('takes the song of a part called "%s" to be one of %j', (title, titles) => {
   expect(titlesOfSong(trackOf({ title, parentTitle: 'Letters' }))).toEqual(titles);
 });

@@ -3,7 +3,8 @@ import type { Track } from '../../../data/models/track';
 const fileTypePattern = /\.(?:flac|mp3|m4a|wav|ape|aac|ogg|mp4|mkv|flv)$/i;
 /** As in "01 Song", "1.Song", "【1】Song" and "P1 Song", but not in "3.14". */
 const placePattern = /^[^\p{L}\p{N}]*(?:P\d+|0\d+|\d{1,3}(?=[.、_)\]】]))(?!\S\d)[^\p{L}\p{N}]+/iu;
-const numberPattern = /^[^\p{L}\p{N}]*P?\d+[^\p{L}\p{N}]*/iu;
+/** As in "12 Song" and "12Song", but not in "1080P" and "4K". */
+const numberPattern = /^[^\p{L}\p{N}]*P?\d+(?!\d|[a-z](?![a-z]))[^\p{L}\p{N}]*/iu;
 const channelsOfMany = ['Various Artists', 'Release'];
 
 /**
