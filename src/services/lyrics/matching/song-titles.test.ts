@@ -19,8 +19,10 @@ it.each([
   ['1979.flac', ['1979', '']],
   ['3.14', ['3.14', '14']],
   ['No.1', ['No.1']],
-  ['1080P', ['1080P']],
-  ['4K 60帧', ['4K 60帧']],
+  ['正片', ['Letters']],
+  ['Official MV.mp4', ['Letters']],
+  ['4K 60帧', ['Letters']],
+  ['4K修复', ['4K修复']],
 ])('takes the song of a part called "%s" to be one of %j', (title, titles) => {
   expect(titlesOfSong(trackOf({ title, parentTitle: 'Letters' }))).toEqual(titles);
 });

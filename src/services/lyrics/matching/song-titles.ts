@@ -5,6 +5,8 @@ const fileTypePattern = /\.(?:flac|mp3|m4a|wav|ape|aac|ogg|mp4|mkv|flv)$/i;
 const placePattern = /^[^\p{L}\p{N}]*(?:P\d+|0\d+|\d{1,3}(?=[.、_)\]】]))(?!\S\d)[^\p{L}\p{N}]+/iu;
 /** As in "12 Song" and "12Song", but not in "1080P" and "4K". */
 const numberPattern = /^[^\p{L}\p{N}]*P?\d+(?!\d|[a-z](?![a-z]))[^\p{L}\p{N}]*/iu;
+/** Such a part is the song of the video in one of its versions. */
+const versionPattern = /^(?:(?:正片|完整版|高清|官方|official|MV|PV|live|现场|\d+(?:[KP]|帧))\s*)+$/i;
 const channelsOfMany = ['Various Artists', 'Release'];
 
 /**
@@ -14,6 +16,7 @@ const channelsOfMany = ['Various Artists', 'Release'];
 export function titlesOfSong({ title, parentTitle }: Track): readonly string[] {
   const name = title.replace(fileTypePattern, '');
   if (parentTitle === null) return [name];
+  if (versionPattern.test(name)) return [parentTitle];
   if (placePattern.test(name)) return [name.replace(placePattern, '')];
   return numberPattern.test(name) ? [name, name.replace(numberPattern, '')] : [name];
 }
