@@ -47,7 +47,10 @@ it.each([
   ['蘇晚舟【潮汐來信 Letters from the Tide】Official MV', '潮汐来信(Live)', true],
   ['Kumo Drive - Tide (Official Video)', 'Tide - Remastered 2011', true],
   ['Mira Solen: (I Won’t) Drift', "(I Won't) Drift feat. Kumo Drive", true],
+  ['Kumo Drive - Tide', 'Tide ft. Mira Solen', true],
+  ['Kumo Drive - ???', '???', true],
   ['Kumo Drive - Beacon (Live)', 'Tide (Live)', false],
+  ['Kumo Drive - Tour 2022', '22', false],
 ])('tells whether the title "%s" names the song "%s"', (title, song, expected) => {
   expect(isNamedIn(title, song)).toBe(expected);
 });
