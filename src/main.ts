@@ -56,17 +56,11 @@ async function start({ takeOver }: { takeOver: boolean }): Promise<void> {
   await Promise.race([opening, clock.delay(BLINK_MS)]);
   views.showApp(container);
   const afterFirstScreen = clock.after(FIRST_SCREEN_MS, () => void loadTheRest(container));
-  const showLoss = (absence: Absence) => {
-    lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
-    return showAbsence(absence);
-  };
-  const absence = await connection.untilLost((isBack) => {
-    // The machine has slept: nobody expects music when it wakes up.
-    void views.pause(container);
-    if (isBack) views.showApp(container);
-    else void showLoss('ended');
-  });
-  await showLoss(absence);
+  // The machine has slept: nobody expects music when it wakes up.
+  connection.onBreak(() => void views.pause(container));
+  const absence = await connection.lost;
+  lastTheme = container.exists(themeProvider) ? container.read(themeProvider) : settings;
+  await showAbsence(absence);
   afterFirstScreen.cancel();
   container.dispose();
 }

@@ -2,12 +2,10 @@ import { RpcSession } from 'capnweb';
 import type { WebSocket } from 'ws';
 import { BRIDGE_LIMITS } from '../../src/platform/bridge';
 import { BridgeTransport } from '../../src/platform/bridge-transport';
-import { SEAT_LEFT } from '../../src/platform/window-seat';
+import { BROKEN_OFF, SEAT_LEFT } from '../../src/platform/window-seat';
 import type { LentPlatform } from './lent-platform';
 import { socketTransport } from './socket-transport';
 
-/** A browser closes a connection so when its page was closed or gave way to the next one. */
-const GOING_AWAY = 1001;
 /** Longer than a page looks for its host. */
 const RETURNS_WITHIN_S = 30;
 
@@ -64,8 +62,8 @@ export class Seat {
     socketTransport(socket, this.#transport);
     socket.once('close', (code) => {
       if (socket !== this.#socket || this.#hasEnded) return;
-      if (this.#pageId === null || code === GOING_AWAY || code >= SEAT_LEFT) this.end();
-      else this.#awaitReturn();
+      if (this.#pageId !== null && code === BROKEN_OFF) this.#awaitReturn();
+      else this.end();
     });
   }
 

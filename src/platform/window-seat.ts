@@ -7,7 +7,9 @@ export const TAKE_OVER = 'take-over';
 export const RETURN = 'return';
 /** Names the host's secret: in the page's local storage, where the entrance puts it, and in the query of an address. */
 export const SECRET = 'secret';
-/** From this code on, a connection was closed for good. Any other one has broken off. */
+/** The code of a connection that nobody has closed. Any other one ended for good. */
+export const BROKEN_OFF = 1006;
+/** The page or the host has ended. */
 export const SEAT_LEFT = 4000;
 /** Why the host closes the connection of a page: only one window plays at a time. */
 export const SEAT_TAKEN = 4001;
