@@ -2,6 +2,7 @@ import { expect } from 'vitest';
 import { fillLibrary } from '../stand-in/demo/demo-library';
 import { it } from './tools/journey';
 import { goTo } from './tools/steps/go-to';
+import { handOn } from './tools/steps/hand-on';
 import { untilPickedUp } from './tools/steps/until-picked-up';
 import { untilStill } from './tools/steps/until-still';
 
@@ -20,8 +21,11 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   }
   await goTo(page, 'Queue');
 
-  // A click plays and leaves the space bar to the music.
-  await queue.nth(1).click();
+  // A click plays, also where the hand is slow, and leaves the space bar to the music.
+  const hand = await handOn(queue.nth(1));
+  await hand('mousePressed', 0);
+  await page.locator('[data-dragged]').waitFor();
+  await hand('mouseReleased', 300);
   const pause = bar.getByRole('button', { name: 'Pause' });
   await pause.waitFor();
   await page.keyboard.press('Space');

@@ -14,7 +14,7 @@ import {
   useSensors,
 } from '@dnd-kit/core';
 import { Box, CircularProgress } from '@mui/material';
-import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
+import { type PointerEvent, type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { type IndexLocationWithAlign, Virtuoso } from 'react-virtuoso';
 import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
@@ -23,6 +23,7 @@ import { playbackSettingsProvider } from '../../../providers/audio/playback-sett
 import { isQueueTrackHeldProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
+import { LONG_PRESS_MS, SLIP } from '../../widgets/gestures/use-long-press';
 import { QueuedTrack, QueueRow, queueRowStyles } from './queue-row';
 import { ROW_HEIGHT, scrollTopFor } from './row-scrolling';
 
@@ -32,6 +33,8 @@ interface Drag {
   readonly from: number;
   /** Null outside the list. */
   readonly to: number | null;
+  /** How it began, while the hand has only slipped: it may just be a press. */
+  readonly press: Event | null;
 }
 
 export interface QueueListProps {
@@ -58,8 +61,13 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   );
 
   const follow = (event: DragMoveEvent) => {
-    const next = { from: Number(event.active.id), to: rowUnderDragged(event) };
-    if (next.from !== drag?.from || next.to !== drag.to) setDrag(next);
+    const press = drag && Math.hypot(event.delta.x, event.delta.y) <= SLIP ? drag.press : null;
+    const next = { from: Number(event.active.id), to: rowUnderDragged(event), press };
+    if (next.from !== drag?.from || next.to !== drag.to || press !== drag.press) setDrag(next);
+  };
+  // The drag library keeps the click from a row that was held for a moment.
+  const release = ({ timeStamp }: PointerEvent) => {
+    if (drag?.press && timeStamp - drag.press.timeStamp < LONG_PRESS_MS) void controller.playAt(drag.from);
   };
   const drop = (event: DragEndEvent) => {
     setDrag(null);
@@ -75,7 +83,12 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
     <DndContext
       sensors={sensors}
       accessibility={accessibility}
-      onDragStart={({ active }) => setDrag({ from: Number(active.id), to: Number(active.id) })}
+      // Near its edges the list would scroll away under a press.
+      autoScroll={drag?.press === null}
+      onDragStart={({ active, activatorEvent }) => {
+        const from = Number(active.id);
+        setDrag({ from, to: from, press: isClick(activatorEvent) ? activatorEvent : null });
+      }}
       onDragMove={follow}
       onDragEnd={drop}
       onDragCancel={() => setDrag(null)}
@@ -84,6 +97,7 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
         ref={frame}
         // A click leaves the focus alone, and with it the space bar, which pauses.
         onMouseDown={(event) => event.preventDefault()}
+        onPointerUp={release}
         sx={{ height: 1, ...queueRowStyles }}
       >
         {opening && (
@@ -206,6 +220,11 @@ const BY_KEYBOARD: KeyboardSensorOptions = {
   scrollBehavior: 'auto',
   keyboardCodes: { start: ['Space'], cancel: ['Escape'], end: ['Space', 'Enter'] },
 };
+
+/** Neither the wheel nor the second half of a double click plays. */
+function isClick(press: Event): boolean {
+  return !(press instanceof MouseEvent) || (press.button === 0 && press.detail === 1);
+}
 
 function focusRow(list: HTMLElement | null, index: number): void {
   list?.querySelector<HTMLElement>(`[data-index="${index}"] button`)?.focus();

@@ -1,8 +1,8 @@
 import { type KeyboardEvent, type MouseEvent, type PointerEvent, useEffect, useMemo } from 'react';
 
-const HOLD_MS = 500;
-/** A finger never rests quite still. */
-const MAXIMUM_MOVE = 10;
+export const LONG_PRESS_MS = 500;
+/** In pixels: no hand rests quite still while it presses. */
+export const SLIP = 10;
 const CLICK_FOLLOWS_WITHIN_MS = 100;
 
 export interface LongPressActions {
@@ -56,16 +56,16 @@ class Press {
     this.end();
     this.#start = { clientX, clientY, timeStamp };
     this.#onLong = onLong;
-    if (onLong) this.#timer = setTimeout(() => this.#complete(false), HOLD_MS);
+    if (onLong) this.#timer = setTimeout(() => this.#complete(false), LONG_PRESS_MS);
   }
 
   move({ clientX, clientY }: Start): void {
-    if (Math.hypot(clientX - this.#start.clientX, clientY - this.#start.clientY) > MAXIMUM_MOVE) this.end();
+    if (Math.hypot(clientX - this.#start.clientX, clientY - this.#start.clientY) > SLIP) this.end();
   }
 
   /** On a busy machine the timer is late. The events tell when they happened. */
   release({ timeStamp }: Pick<Start, 'timeStamp'>): void {
-    if (timeStamp - this.#start.timeStamp >= HOLD_MS) this.#complete(true);
+    if (timeStamp - this.#start.timeStamp >= LONG_PRESS_MS) this.#complete(true);
     else this.end();
   }
 

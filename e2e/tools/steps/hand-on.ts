@@ -1,0 +1,16 @@
+import type { Locator } from 'playwright-core';
+
+/** A mouse over the middle of the target, whose presses tell their own time, so that a busy machine doesn't slow them. */
+export async function handOn(target: Locator) {
+  await target.hover();
+  const { x, y } = await target.evaluate((element) => {
+    const { left, top, width, height } = element.getBoundingClientRect();
+    return { x: left + width / 2, y: top + height / 2 };
+  });
+  const browser = await target.page().context().newCDPSession(target.page());
+  const startMs = Date.now();
+  return (type: 'mousePressed' | 'mouseReleased', afterMs: number, clickCount = 1) => {
+    const timestamp = (startMs + afterMs) / 1000;
+    return browser.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount, timestamp });
+  };
+}
