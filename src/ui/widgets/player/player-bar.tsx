@@ -17,6 +17,7 @@ export function PlayerBar({ children }: { children?: ReactNode }) {
       className="player-bar"
       sx={{
         position: 'relative',
+        isolation: 'isolate',
         flexShrink: 0,
         height: 64,
         px: 0.5,
@@ -80,8 +81,11 @@ export function PlayerBarTitle({ path, title, subtitle, children }: PlayerBarTit
   );
 }
 
+/** They lie above the seek strip, whose reach grows into theirs. */
 export function PlayerBarControls({ children }: { children: ReactNode }) {
   return (
-    <Box sx={{ position: 'relative', display: 'flex', alignItems: 'center', [WIDE_BAR]: { gap: 1 } }}>{children}</Box>
+    <Box sx={{ position: 'relative', zIndex: 1, display: 'flex', alignItems: 'center', [WIDE_BAR]: { gap: 1 } }}>
+      {children}
+    </Box>
   );
 }
