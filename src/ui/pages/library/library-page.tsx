@@ -29,6 +29,11 @@ const TONAL = {
   '&:hover': { bgcolor: 'secondaryContainer', boxShadow: 1 },
 } as const;
 
+/** Between two open columns there is less room than on a phone. */
+const JUST_ITS_ICON_WHERE_NARROW = {
+  '@container (width < 320px)': { minWidth: 40, mx: 0, px: 1.25, fontSize: 0, '& .MuiButton-startIcon': { m: 0 } },
+} as const;
+
 /** All playlists, to open, to sort and to make new ones. */
 export function LibraryPage() {
   const t = useTexts();
@@ -40,7 +45,7 @@ export function LibraryPage() {
   const isSorting = sortMode !== null && canSort;
   const toggleSorting = async () => setSortMode(isSorting ? null : await import('./sortable-playlist-grid'));
   return (
-    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column' }}>
+    <Box sx={{ height: 1, display: 'flex', flexDirection: 'column', containerType: 'inline-size' }}>
       <PageHeader
         title={isSorting ? t.library.main.sortMode : t.library.title}
         leading={
@@ -105,7 +110,7 @@ function CreateButton({ onClick }: { onClick: () => void }) {
     <Button
       startIcon={<AddIcon />}
       onClick={onClick}
-      sx={{ mx: 1, px: 2, whiteSpace: 'nowrap', flexShrink: 0, ...TONAL }}
+      sx={{ mx: 1, px: 2, whiteSpace: 'nowrap', flexShrink: 0, ...TONAL, ...JUST_ITS_ICON_WHERE_NARROW }}
     >
       {newPlaylist}
     </Button>
