@@ -57,8 +57,9 @@ export class LineFollower {
     this.#stopGlide();
     const from = list.scrollTop;
     const startMs = this.#clock.elapsedMs();
+    const isHeld = this.#isPressed;
     const step = () => {
-      if (this.#isPressed) return this.glideTo(list, line);
+      if (isHeld || this.#isPressed) return this.glideTo(list, line);
       const progress = Math.min((this.#clock.elapsedMs() - startMs) / GLIDE_MS, 1);
       // The goal moves when a line that turns bold is wrapped anew.
       list.scrollTop = from + (scrollTopFor(list, line) - from) * (1 - (1 - progress) ** 3);
