@@ -39,6 +39,18 @@ it('puts the queue in order by keyboard, and pauses with the space bar', async (
   await page.keyboard.press('Space');
   await pause.waitFor();
 
+  // A busy page hears of the release before it has drawn the row as picked up.
+  await queue.nth(2).evaluate((row) => {
+    const send = (...types: string[]) => {
+      for (const type of types) row.dispatchEvent(new PointerEvent(type, { bubbles: true, detail: 1 }));
+    };
+    send('pointerdown', 'mousedown');
+    setTimeout(send, 150, 'pointerup', 'mouseup', 'click');
+    const startMs = performance.now();
+    while (performance.now() - startMs < 200);
+  });
+  await queue.nth(2).and(page.locator('[aria-current]')).waitFor();
+
   // A row that was reached by keyboard is picked up.
   await page.keyboard.press('Tab');
   await queue.nth(0).focus();

@@ -52,6 +52,12 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   const frame = useRef<HTMLElement>(null);
   const opening = useOpeningPlace(frame);
   const [drag, setDrag] = useState<Drag | null>(null);
+  /** A busy page draws the drag only after the hand has let go. */
+  const latestDrag = useRef(drag);
+  const changeDrag = (next: Drag | null) => {
+    latestDrag.current = next;
+    setDrag(next);
+  };
   const rowUnderDragged = ({ active }: { active: Active }) => rowUnder(active, scroller.current, queue.length);
   const accessibility = useDragAccessibility(rowUnderDragged);
   const sensors = useSensors(
@@ -63,14 +69,17 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
   const follow = (event: DragMoveEvent) => {
     const press = drag && Math.hypot(event.delta.x, event.delta.y) <= SLIP ? drag.press : null;
     const next = { from: Number(event.active.id), to: rowUnderDragged(event), press };
-    if (next.from !== drag?.from || next.to !== drag.to || press !== drag.press) setDrag(next);
+    if (next.from !== drag?.from || next.to !== drag.to || press !== drag.press) changeDrag(next);
   };
   // The drag library keeps the click from a row that was held for a moment.
   const release = ({ timeStamp }: PointerEvent) => {
-    if (drag?.press && timeStamp - drag.press.timeStamp < LONG_PRESS_MS) void controller.playAt(drag.from);
+    const { press = null, from = 0 } = latestDrag.current ?? {};
+    if (!press || timeStamp - press.timeStamp >= LONG_PRESS_MS) return;
+    changeDrag(null);
+    void controller.playAt(from);
   };
   const drop = (event: DragEndEvent) => {
-    setDrag(null);
+    changeDrag(null);
     const from = Number(event.active.id);
     const to = rowUnderDragged(event);
     // The queue shows the move before it is stored.
@@ -87,11 +96,11 @@ export function QueueList({ scroller, onScroll }: QueueListProps) {
       autoScroll={drag?.press === null}
       onDragStart={({ active, activatorEvent }) => {
         const from = Number(active.id);
-        setDrag({ from, to: from, press: isClick(activatorEvent) ? activatorEvent : null });
+        changeDrag({ from, to: from, press: isClick(activatorEvent) ? activatorEvent : null });
       }}
       onDragMove={follow}
       onDragEnd={drop}
-      onDragCancel={() => setDrag(null)}
+      onDragCancel={() => changeDrag(null)}
     >
       <Box
         ref={frame}
