@@ -1,9 +1,8 @@
 import { Box, Slide } from '@mui/material';
-import { memo, type ReactNode, Suspense, use, useRef, useState } from 'react';
+import { type ComponentType, memo, type ReactNode, Suspense, use, useRef, useState } from 'react';
 import { Route as RouteMatch, Routes } from 'react-router';
 import { TransitionGroup } from 'react-transition-group';
 import { PageScope } from './navigation/navigation';
-import type { PageCode } from './navigation/page-code';
 import { usePageFocus } from './navigation/page-focus';
 import type { PageEntry } from './navigation/page-stack';
 import { routeFor } from './navigation/routes';
@@ -87,13 +86,20 @@ function Layer({ isVisible, isCovered, rises, children }: LayerProps) {
 
 const PageView = memo(function PageView({ page }: { page: PageEntry }) {
   const route = routeFor(page.path);
-  if (!route) return null;
+  // Held here, for what waits for it below is made anew until it is there.
+  const ask = () => route && (route.code.Page ?? route.code.load());
+  const [code, setCode] = useState(ask);
+  if (!route || !code) return null;
+  const askAgain = (retry: () => void) => {
+    setCode(ask);
+    retry();
+  };
   return (
     <PageScope page={page}>
-      <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={retry} />}>
+      <ErrorBoundary fallback={(retry) => <ViewFailure onRetry={() => askAgain(retry)} />}>
         <Suspense fallback={<LoadingPlaceholder />}>
           <Routes location={page.path}>
-            <RouteMatch path={route.path} element={<PageContent code={route.code} />} />
+            <RouteMatch path={route.path} element={<PageContent code={code} />} />
           </Routes>
         </Suspense>
       </ErrorBoundary>
@@ -101,13 +107,7 @@ const PageView = memo(function PageView({ page }: { page: PageEntry }) {
   );
 });
 
-function PageContent({ code }: { code: PageCode }) {
-  // As it was at first: a page that came late would begin anew when it is drawn again.
-  const [Page] = useState(() => code.Page);
-  return Page ? <Page /> : <LatePage code={code} />;
-}
-
-function LatePage({ code }: { code: PageCode }) {
-  const Page = use(code.load());
+function PageContent({ code }: { code: ComponentType | Promise<ComponentType> }) {
+  const Page = code instanceof Promise ? use(code) : code;
   return <Page />;
 }

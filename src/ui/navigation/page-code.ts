@@ -19,10 +19,16 @@ export class PageCode<Props = object> {
   }
 
   load(): Promise<ComponentType<Props>> {
-    this.#loading ??= this.#import().then((Page) => {
-      this.#Page = Page;
-      return Page;
-    });
+    if (!this.#loading) {
+      this.#loading = this.#import().then((Page) => {
+        this.#Page = Page;
+        return Page;
+      });
+      // The connection has broken off. Who asks next may be luckier.
+      this.#loading.catch(() => {
+        this.#loading = null;
+      });
+    }
     return this.#loading;
   }
 }
