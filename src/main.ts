@@ -79,4 +79,13 @@ async function loadTheRest(container: Container): Promise<void> {
 
 async function showAbsence(reason: Absence): Promise<void> {
   (await loadingViews).showAbsence(reason, lastTheme, () => void start({ takeOver: true }));
+  if (reason !== 'ended') return;
+  for (const sign of ['focus', 'pointerdown']) window.addEventListener(sign, reloadIfHostLives);
+}
+
+/** A machine that is slow to wake up refuses connections for a while, and the host lives on. */
+async function reloadIfHostLives(): Promise<void> {
+  // Who else may be at this address by now refuses the request.
+  const answer = await fetch('/').catch(() => null);
+  if (answer?.ok) location.reload();
 }
