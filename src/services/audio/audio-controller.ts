@@ -423,12 +423,13 @@ export class AudioController {
    * is asked for.
    */
   async #add(command: () => Promise<QueueMutation>): Promise<QueueMutation> {
-    let wasEmpty = false;
+    let lengthBefore = 0;
     const mutation = await this.#mutate(() => {
-      wasEmpty = this.#queue.tracks.length === 0;
+      lengthBefore = this.#queue.tracks.length;
       return command();
     });
-    if (!this.#parts.display.track || (wasEmpty && this.#isLeftOver)) await this.#standBy();
+    if (this.#queue.tracks.length > lengthBefore) this.#parts.queueWalker.playAfterwards();
+    if (!this.#parts.display.track || (lengthBefore === 0 && this.#isLeftOver)) await this.#standBy();
     return mutation;
   }
 
