@@ -89,7 +89,7 @@ async function showAbsence(reason: Absence): Promise<void> {
 
 /** A machine that is slow to wake up refuses connections for a while, and the host lives on. */
 async function reloadIfHostLives(): Promise<void> {
-  // Who else may be at this address by now refuses the request.
+  // Another QOR that is at this address by now refuses it.
   const answer = await fetch('/').catch(() => null);
   if (answer?.ok) location.reload();
 }
