@@ -46,7 +46,7 @@ export class QueueWalker {
   readonly #playback: TrackPlayback;
   /** Whether the queue played when it was left for a single track; null when there is no place to return to. */
   #wasPlaying: boolean | null = null;
-  /** While it is the latest one, nobody has paused the queue since something was added. */
+  /** The latest choice when something was added. While it still is, nobody has paused the queue since. */
   #choiceBeforeAddition: number | null = null;
 
   constructor(options: QueueWalkerOptions) {
