@@ -21,7 +21,7 @@ export function showInMediaSession(
   findArtwork: FindArtwork,
 ): void {
   const keeper = new MediaSessionKeeper();
-  let hasPlayed = false;
+  let isWanted = false;
   handler.commands.listen((commands) => {
     for (const [action, run] of buttons(handler, commands)) setButton(session, action, run);
   });
@@ -29,11 +29,12 @@ export function showInMediaSession(
   handler.state.listen((state) => {
     session.playbackState = state.processingState === 'idle' ? 'none' : state.playing ? 'playing' : 'paused';
     session.setPositionState(positionOf(state, handler.mediaItem.value));
-    hasPlayed ||= state.playing;
+    // What the last run left is loaded before anybody has pressed anything.
+    isWanted ||= state.playing || (state.processingState === 'loading' && navigator.userActivation.hasBeenActive);
     // The keys are to play on a paused station, and a song that was stopped or has failed, or pass that over.
     const hasNoMedium = handler.mediaItem.value?.isLive
       ? session.playbackState === 'paused'
-      : session.playbackState === 'none' && hasPlayed;
+      : session.playbackState === 'none' && isWanted;
     if (hasNoMedium) keeper.keep();
     else keeper.release();
   });
