@@ -150,6 +150,7 @@ export class QueueWalker {
     const { rememberPlaybackPosition, tempPlayRewindSeconds } = await this.#queue.getPositionRestoreSettings();
     if (requestId !== this.#playback.requestId) return true;
     const { currentIndex: index, currentPositionMs } = this.#queue;
+    // By itself, the queue repeats nothing: the next track follows, or else it rests there.
     const isHeard = isUnattended && this.#isCurrentHeard;
     if (isHeard && this.#wasPlaying && this.#queue.moveToNext()) return this.playCurrent({ isUnattended });
     const positionMs = rememberPlaybackPosition ? currentPositionMs : 0;
