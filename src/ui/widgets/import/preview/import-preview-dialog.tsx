@@ -137,6 +137,9 @@ function Statistics() {
   const { playlist, matchedTracks } = useWatch(playlistImportProvider);
   const matchedCount = matchedTracks.filter(({ status }) => status !== 'noResult').length;
   const unmatchedCount = matchedTracks.length - matchedCount - matchedTracks.filter(hasFailedSearch).length;
+  const wereUnmatched = matchedTracks.some(
+    ({ status, searchFailures }) => status !== 'matched' && searchFailures.length === 0,
+  );
   return (
     <Typography
       component="div"
@@ -147,7 +150,12 @@ function Statistics() {
       <Box sx={{ display: 'flex', flexWrap: 'wrap', columnGap: 0.75 }}>
         <span>{texts.totalTracks({ n: matchedTracks.length })}</span>
         <Count color="primary.main" text={texts.matchedCount({ n: matchedCount })} />
-        {unmatchedCount > 0 && <Count color="error.main" text={texts.unmatchedCount({ n: unmatchedCount })} />}
+        {wereUnmatched && (
+          // Its room stays when the last one was chosen: in a narrow window it has a line, and the results would move.
+          <Box component="span" sx={{ visibility: unmatchedCount > 0 ? 'visible' : 'hidden' }}>
+            <Count color="error.main" text={texts.unmatchedCount({ n: unmatchedCount })} />
+          </Box>
+        )}
       </Box>
     </Typography>
   );
