@@ -4,6 +4,7 @@ import type { Account } from '../../data/models/account';
 import type { AccountUpdate } from '../../data/repositories/account-repository';
 import type { RequestHeaders } from '../../data/sources/capabilities';
 import { isSecureStorageFailure } from '../../platform/secrets';
+import { contentEquals } from '../../state/content-equals';
 import { EventStream, type Stream } from '../../state/stream';
 import { UnexpectedAnswerError } from './read-json';
 import type { StoredLogin } from './stored-login';
@@ -68,7 +69,10 @@ export abstract class AccountService<Credentials = unknown> {
     try {
       const answer = await this.askAboutLogin();
       if (answer.status !== 'valid') return answer;
-      if (revision === this.revision) await this.login.describe(answer.user);
+      const account = await this.getCurrentAccount();
+      // A record that is written has the next song asked for anew.
+      const isKnown = contentEquals({ ...account }, { ...account, ...answer.user });
+      if (!isKnown && revision === this.revision) await this.login.describe(answer.user);
       return { status: 'valid', isVip: answer.user.isVip };
     } catch (error) {
       if (!isPassingTrouble(error)) throw error;
