@@ -175,6 +175,19 @@ it.each<[later: string, press: (music: AudioController) => Promise<void>, isPlay
   expect([heard(), music.state.isPlaying]).toEqual([[], isPlaying]);
 });
 
+it.each([
+  ['play', true],
+  ['pause', false],
+] as const)('heeds the media key %s while it opens', async (key, isPlaying) => {
+  const { radio, music, service, one, state, clock, until, finish } = await openRadio([{ hangs: true }]);
+  service.serverCount = 2;
+  void radio.play(one);
+  await until(() => state().isLoading);
+  await finish(music.mediaSession[key]());
+  await clock.advance(60_000);
+  expect(state()).toMatchObject({ currentStation: one, isPlaying });
+});
+
 it('says that the current station is off when it is to go on, also after it stalled, and gives way to music', async () => {
   const { radio, music, service, one, state, until, finish } = await openRadio([
     { breaks: { atMs: 1000, with: 'stall' } },

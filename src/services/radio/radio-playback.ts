@@ -199,6 +199,8 @@ export class RadioPlayback {
     // Another one may have been pressed since.
     const askedStation = this.#ask && this.#state.askedStation;
     this.#change({ ...radioOff, askedStation, currentStation: station, isLoading: true, error: null });
+    // At once, for the music's Play would drop the station, and its Pause leave it to open.
+    this.#claimMediaControls(station);
     const deadline = this.#newDeadline();
     const open = async (known: FoundBroadcast | null) => {
       const broadcast = known ?? (await this.#find(station, deadline));
@@ -250,7 +252,6 @@ export class RadioPlayback {
     const { repository } = this.#options;
     await this.#openStream(stream, deadline, isSuperseded);
     if (isSuperseded()) return;
-    this.#claimMediaControls(station);
     this.#startTimers(station);
     if (room) this.#change(broadcastOf(room));
     this.#followStream();
