@@ -6,7 +6,7 @@ import type { SourceErrorKind } from './source-failure';
 export interface HttpErrorClass {
   readonly code: string;
   readonly kind: SourceErrorKind;
-  /** For the person who uses QOR. */
+  /** User-facing. */
   readonly message: string;
 }
 

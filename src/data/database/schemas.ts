@@ -12,7 +12,6 @@ import { searchHistorySchema } from './schemas/search-history-schema';
 import { settingsSchema } from './schemas/settings-schema';
 import { trackSchema } from './schemas/track-schema';
 
-/** Every collection of the library. */
 export const qorDatabaseSchemas: readonly CollectionSchema<StoredRecord>[] = [
   trackSchema,
   playlistSchema,

@@ -1,7 +1,6 @@
 import { type InitialFields, setFields } from './initial-fields';
 import { unsavedId } from './stored-record';
 
-/** One search text and when it was last searched for. */
 export class SearchHistory {
   id = unsavedId;
   query: string;

@@ -17,6 +17,6 @@ export interface DownloadCompletionEvent {
 }
 
 export interface DownloadFailureEvent {
-  /** Of the track. */
+  /** The track's title. */
   readonly title: string;
 }

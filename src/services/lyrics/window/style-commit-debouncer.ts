@@ -3,7 +3,6 @@ import type { LyricsWindowStyle } from './lyrics-window-style';
 
 const DELAY_MS = 250;
 
-/** Of the styles that a drag runs through, only the last is committed. */
 export class LyricsWindowStyleCommitDebouncer {
   readonly #clock: Clock;
   readonly #commit: (style: LyricsWindowStyle) => void;

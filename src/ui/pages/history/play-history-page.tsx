@@ -8,7 +8,6 @@ import { HistorySelectionBar } from './history-selection-bar';
 import { HistoryStatistics } from './history-statistics';
 import { HistoryTimeline } from './history-timeline';
 
-/** What was played, day by day. */
 export function PlayHistoryPage() {
   const actions = usePlayHistoryActions();
   const isSelecting = useWatch(playHistoryPageProvider, ({ isMultiSelectMode }) => isMultiSelectMode);

@@ -3,7 +3,6 @@ import { useTexts } from '../../../i18n/use-texts';
 import { useNavigation } from '../../navigation/navigation';
 import { ErrorDisplay } from '../../widgets/feedback/error-display';
 
-/** Stands at every path that leads nowhere. */
 export function NotFoundPage() {
   const t = useTexts();
   const navigation = useNavigation();

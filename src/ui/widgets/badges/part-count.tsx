@@ -1,7 +1,7 @@
 import { Box } from '@mui/material';
 import { RADIUS } from '../../theme/layout';
 
-/** "3P" */
+/** For example "3P". */
 export function PartCount({ count }: { count: number }) {
   return (
     <Box

@@ -38,7 +38,6 @@ export function sourceIconOf(sourceType: string): SvgIconComponent {
   return isService(sourceType) ? ICONS[sourceType] : SourceOutlinedIcon;
 }
 
-/** The service that a track comes from. */
 export function SourceBadge({ sourceType }: { sourceType: string }) {
   const t = useTexts();
   const Icon = sourceIconOf(sourceType);

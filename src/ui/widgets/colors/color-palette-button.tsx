@@ -4,7 +4,6 @@ import { type ColorPalette, showColorPalette } from './color-palette-dialog';
 import { ColorSwatch } from './color-swatch';
 import { formatColor } from './color-text';
 
-/** Shows a colour, and opens the palette for it. */
 export function ColorPaletteButton(palette: ColorPalette) {
   const dialogs = useDialogs();
   const text = formatColor(palette.color);

@@ -9,7 +9,6 @@ export interface ExpandableTextSectionProps extends SectionHeaderProps {
   readonly collapsedLines?: number;
 }
 
-/** A long text of which first only some lines are shown. */
 export function ExpandableTextSection(props: ExpandableTextSectionProps) {
   return <Section key={props.text} {...props} />;
 }

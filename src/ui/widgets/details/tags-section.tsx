@@ -5,7 +5,7 @@ import { SectionHeader } from './section-header';
 
 export interface TagsSectionProps {
   readonly title: string;
-  /** As the services give them: separated by commas. */
+  /** Separated by commas. */
   readonly tags: string;
 }
 

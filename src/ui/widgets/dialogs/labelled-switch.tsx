@@ -8,7 +8,6 @@ export interface LabelledSwitchProps {
   readonly onChange: (isOn: boolean) => void;
 }
 
-/** A switch in a form, with a line that explains it. */
 export function LabelledSwitch({ label, hint, isOn, isDisabled = false, onChange }: LabelledSwitchProps) {
   return (
     <FormControlLabel

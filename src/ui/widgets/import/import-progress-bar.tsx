@@ -2,7 +2,6 @@ import { Box, LinearProgress, Typography } from '@mui/material';
 import { useTexts } from '../../../i18n/use-texts';
 import type { ImportProgress } from '../../../services/import/links/import-progress';
 
-/** How far an import is, and what it does at the moment. */
 export function ImportProgressBar({ current, total, currentItem }: Omit<ImportProgress, 'status'>) {
   const { processing } = useTexts().library.importPlaylist;
   return (

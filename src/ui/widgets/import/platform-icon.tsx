@@ -13,7 +13,6 @@ const SpotifyIcon = createSvgIcon(
 
 const ICONS: Readonly<Record<string, SvgIconComponent>> = { spotify: SpotifyIcon, qqMusic: QQMusicIcon };
 
-/** Any of the platforms that playlists are imported from. */
 export function PlatformIcon({ platform }: { platform: string }) {
   const names: Readonly<Record<string, string>> = useTexts().importPlatform;
   const Icon = ICONS[platform] ?? sourceIconOf(platform);

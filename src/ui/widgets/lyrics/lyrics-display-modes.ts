@@ -2,7 +2,6 @@ import AbcIcon from '@mui/icons-material/Abc';
 import TitleIcon from '@mui/icons-material/Title';
 import TranslateIcon from '@mui/icons-material/Translate';
 
-/** The icon of each mode, and its name among the texts of the lyrics. */
 export const DISPLAY_MODE_LOOKS = {
   original: { Icon: TitleIcon, label: 'displayOriginal' },
   preferTranslated: { Icon: TranslateIcon, label: 'displayPreferTranslated' },

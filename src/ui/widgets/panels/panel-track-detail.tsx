@@ -22,7 +22,6 @@ import {
 } from '../details/track-facts';
 import { TrackThumbnail } from '../images/track-thumbnail';
 
-/** The details of a track as the panel shows them. */
 export function PanelTrackDetail({ isRefreshing, ...shown }: TrackDetailProps & { readonly isRefreshing: boolean }) {
   const t = useTexts();
   const { detail } = shown;

@@ -11,7 +11,6 @@ import { useContainer, useWatch } from '../../../state/react';
 import { ActionMenuButton } from '../menus/action-menu';
 import { ToolButton } from '../menus/tool-button';
 
-/** How loud the sound is, and where it comes out. */
 export function OutputControls() {
   return (
     <>

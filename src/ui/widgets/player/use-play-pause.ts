@@ -2,7 +2,6 @@ import { audioControllerProvider } from '../../../providers/audio/audio-controll
 import { useContainer, useWatch } from '../../../state/react';
 import type { PlayPauseButtonProps } from './play-pause-button';
 
-/** What a play button needs to know of the music, and its press. */
 export function usePlayPause(): PlayPauseButtonProps {
   const controller = useContainer().read(audioControllerProvider.notifier);
   const state = useWatch(audioControllerProvider, ({ isPlaying, isLoading, loadsToPlay, isBuffering }) => ({

@@ -13,7 +13,6 @@ import { PlayerBar, PlayerBarControls, PlayerBarTitle } from '../player/player-b
 import { useSpacePauses } from '../player/use-space-pauses';
 import { RadioControls, useRadioPlayPause } from './radio-controls';
 
-/** The current station, in the bar below every page. */
 export function RadioMiniPlayer() {
   const playPause = useRadioPlayPause();
   useSpacePauses(playPause.onPress);

@@ -2,7 +2,7 @@ import FolderIcon from '@mui/icons-material/Folder';
 import { Box } from '@mui/material';
 import { PlaylistCoverImage, type PlaylistCoverVariant } from '../../../widgets/images/playlist-cover-image';
 
-/** Fills its box. */
+/** Fills its container. */
 export function CategoryCover({ path, variant }: { path: string | null; variant: PlaylistCoverVariant }) {
   return <PlaylistCoverImage localPath={path} networkUrl={null} variant={variant} placeholder={<DefaultCover />} />;
 }

@@ -3,7 +3,6 @@ import { streamTestProvider } from '../../../../../providers/developer/stream-te
 import { useWatch } from '../../../../../state/react';
 import type { ValueStream } from '../../../../../state/stream';
 
-/** The page's test, and how it stands. */
 export function useStreamTest() {
   const test = useWatch(streamTestProvider);
   return { test, ...useLatest(test.states) };
