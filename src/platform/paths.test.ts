@@ -15,6 +15,6 @@ it.each([
   [windows.folderOf('C:\\a'), 'C:\\'],
   [posix.nameOf('/music/a.b.m4a'), 'a.b.m4a'],
   [posix.nameOf('/'), ''],
-])('%s is %s', (actual, expected) => {
+])('joins and splits paths: got %s, expected %s', (actual, expected) => {
   expect(actual).toBe(expected);
 });

@@ -13,7 +13,6 @@ export interface Song {
   readonly bilibili: {
     readonly bvid: string;
     readonly aid: number;
-    /** One entry per part. */
     readonly parts: readonly { readonly cid: number; readonly title: string; readonly durationMs: number }[];
   };
   readonly youtube: { readonly id: string; readonly access: 'open' | 'private' | 'madeForKids' };

@@ -104,7 +104,7 @@ it('pauses and resumes unfinished tasks', async () => {
 it.each([
   ['clearCompleted', 1, ['pending', 'downloading', 'paused', 'failed']],
   ['clearQueue', 4, ['completed']],
-] as const)('%s deletes %i of five tasks', async (clear, count, left) => {
+] as const)('%s deletes %i of five tasks, keeping %j', async (clear, count, left) => {
   const { repository, statuses } = await openRepository();
   await repository.saveTasks(taskOfEach());
 

@@ -91,7 +91,7 @@ it('sends the API key only to the server that it was entered for', async () => {
     expect([endpoint, await sentKey(), state().lyricsAiApiKeyConfigured]).toEqual([endpoint, key, key !== '']);
   }
 
-  // Like restoring a backup.
+  // Simulates restoring a backup.
   await repository.update((stored) => {
     stored.lyricsAiEndpoint = 'https://backup.example';
   });

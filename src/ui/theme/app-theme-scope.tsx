@@ -11,7 +11,7 @@ import { hexOf } from './argb';
 const nonce = document.querySelector<HTMLMetaElement>('meta[name="style-nonce"]')?.content;
 const styles = createStyleCache('qor', document.head);
 
-/** One per window. */
+/** Each window needs its own cache, which adds the styles to that window's head. */
 export function createStyleCache(key: string, head: HTMLElement): EmotionCache {
   return createCache({ key, container: head, ...(nonce ? { nonce } : {}) });
 }

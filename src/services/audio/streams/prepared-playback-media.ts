@@ -9,7 +9,6 @@ interface LocalPlaybackMedia {
 interface RemotePlaybackMedia {
   readonly type: 'remote';
   readonly url: string;
-  /** Sent with every request for the stream. */
   readonly headers: Readonly<Record<string, string>>;
   readonly track: Track;
 }

@@ -15,7 +15,7 @@ export interface TrackCoverProps {
   readonly showLoadingIndicator?: boolean;
 }
 
-/** The large cover of the player, as wide as its box. */
+/** A large cover, as wide as its box. */
 export function TrackCover({
   track,
   imageUrl,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { fitLine, LyricsTextMeasurer, type MeasureText } from './lyrics-text-measurer';
 
-/** Each letter is a square. */
+/** Each letter is as wide as the font size. */
 const measure: MeasureText = (text, fontSize) => text.length * fontSize;
 
 it.each([

@@ -13,7 +13,6 @@ import { AddToPlaylistButton } from '../player/add-to-playlist-button';
 
 export type PanelSide = 'details' | 'lyrics' | 'lyricsWithOffsetBar';
 
-/** The buttons in the header of a track's panel. */
 export function PanelActions({ side, onChange }: { side: PanelSide; onChange: (side: PanelSide) => void }) {
   const t = useTexts();
   const showsLyrics = side !== 'details';

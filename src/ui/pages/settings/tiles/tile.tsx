@@ -44,7 +44,6 @@ export interface TileProps extends TileLabelProps {
   readonly onClick: () => void;
 }
 
-/** A clickable row. */
 export function Tile({ trailing = <ChevronRightIcon color="action" />, isBusy, onClick, ...label }: TileProps) {
   return (
     <ListItemButton aria-disabled={isBusy} disableRipple={isBusy} onClick={() => isBusy || onClick()} sx={TILE}>
@@ -54,7 +53,6 @@ export function Tile({ trailing = <ChevronRightIcon color="action" />, isBusy, o
   );
 }
 
-/** Opens a page above this one. */
 export function NavigationTile({ path, ...label }: TileLabelProps & { readonly path: string }) {
   const navigation = useNavigation();
   return <Tile {...label} onClick={() => navigation.open(path)} />;
