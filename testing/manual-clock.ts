@@ -72,7 +72,7 @@ export class ManualClock implements Clock {
   }
 }
 
-/** Waits for two tasks, because promises that depend on each other need several turns of the event loop. */
+/** Waits for two timeouts, because a call over the bridge takes several turns of the event loop. */
 async function settle(): Promise<void> {
   for (let turn = 0; turn < 2; turn += 1) await new Promise((resolve) => setTimeout(resolve));
 }

@@ -78,7 +78,7 @@ it.each([
   [503, 502, 'no-store'],
   [429, 502, 'no-store'],
   [404, 404, 'private, max-age=300'],
-])('lets browsers cache a missing image only if the server confirms it: status %i', async (status, told, kept) => {
+])('lets browsers cache a missing image, but not a temporary error: status %i', async (status, told, kept) => {
   const answer = await fetch(await addressOf(`status${status}`, 'missing'));
   expect([answer.status, answer.headers.get('cache-control')]).toEqual([told, kept]);
 });

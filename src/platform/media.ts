@@ -9,7 +9,7 @@ export interface MediaAddress {
 }
 
 export interface MediaFailure {
-  /** The reason, which the element itself doesn't report: "response code: 404", "timeout", "socket closed" … */
+  /** The reason, which the element itself doesn't report, such as "response code: 404", "timeout" or "socket: …". */
   readonly message: string;
   readonly status?: number;
 }

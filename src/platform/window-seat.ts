@@ -11,6 +11,6 @@ export const SECRET = 'secret';
 export const BROKEN_OFF = 1006;
 /** The page or the host has ended. */
 export const SEAT_LEFT = 4000;
-/** Only one window can play at a time. "Taken": another one is connected. "Lost": this one has lost its place. */
+/** Only one window can be connected at a time. "Taken": another one is. "Lost": another one has taken over. */
 export const SEAT_TAKEN = 4001;
 export const SEAT_LOST = 4002;

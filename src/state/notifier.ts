@@ -24,7 +24,7 @@ export abstract class Notifier<S> {
     return this.#state?.value;
   }
 
-  /** Does nothing after the provider was disposed. */
+  /** Does nothing while the provider needs a rebuild, or after it was disposed. */
   protected set state(value: S) {
     if (!this.ref.mounted) return;
     this.#state = { value };

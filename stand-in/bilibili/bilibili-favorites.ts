@@ -85,7 +85,7 @@ function listFolders(request: StandInRequest): object {
   return { code: 0, data: { count: folders.length, list, has_more: end < folders.length } };
 }
 
-/** Lists all folders, without covers, but with `fav_state`, which shows whether a folder contains the video. */
+/** Lists all folders, without covers, but with `fav_state`, which shows whether a folder contains the video `rid`. */
 function listAllFolders(request: StandInRequest): object {
   const aid = Number(request.query.get('rid') ?? 0);
   const list = shownFolders(request).map((folder) => ({

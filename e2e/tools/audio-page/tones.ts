@@ -2,7 +2,7 @@ import { cachedFile, ffmpeg } from '../../../stand-in/music/ffmpeg';
 
 export type ToneFormat = keyof typeof formats;
 
-/** The formats that the services use, and plain M4A. */
+/** Some of the services' formats, and plain M4A. */
 const formats = {
   'fragmented.m4a': ['-c:a', 'aac', '-movflags', '+dash+empty_moov+default_base_moof', '-frag_duration', '1000000'],
   m4a: ['-c:a', 'aac', '-movflags', '+faststart'],

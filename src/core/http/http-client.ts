@@ -100,7 +100,7 @@ export class HttpClient {
     return this.send({ ...request, headers: { 'content-type': contentType, ...request.headers }, body });
   }
 
-  /** For interceptors that repeat a request through another client. */
+  /** Sends a request of any method, such as HEAD, through the interceptors. */
   send(request: HttpClientRequest): Promise<HttpTextResponse> {
     const exchange: SendRequest = (last) => this.#exchange(last, (outgoing) => this.#http.text(outgoing));
     const send = this.interceptors.reduceRight<SendRequest>(

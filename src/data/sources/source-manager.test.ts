@@ -49,7 +49,7 @@ it.each([
   ['https://163cn.tv/a1b2', 'netease'],
   ['https://example.com/playlist?list=PL1', null],
   ['qor-song-01', null],
-])('recognises the service of the link %s', (link, source) => {
+])('recognises the service, if any, of the link %s', (link, source) => {
   expect(manager.sourceTypeForUrl(link)).toBe(source);
 });
 

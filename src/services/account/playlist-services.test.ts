@@ -102,7 +102,7 @@ describe('Bilibili favourites', () => {
     await expect(favorites.updateVideoFavorites(change)).rejects.toThrow('The folder is full');
   });
 
-  it("looks up a video's `aid` once, with visitor and login cookies", async () => {
+  it("looks up a video's `aid` once, and sends both the visitor ID and the login", async () => {
     const { favorites, container, sentTo } = await open();
     const { aid, bvid } = songs[0]?.bilibili ?? expect.unreachable();
     const tracks = container.read(trackRepositoryProvider);

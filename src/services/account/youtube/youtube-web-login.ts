@@ -56,7 +56,8 @@ export class YouTubeWebLogin implements WebLogin {
 
   /**
    * Saves the cookies that the page has rotated since the login. They are final, because nothing rotates them after the
-   * window closes. Doesn't wait for a keyring prompt, and only logs errors, because the login works without them.
+   * window closes. Doesn't wait for a keyring prompt, and only logs errors, because most logins work without these
+   * cookies.
    */
   async #takeLatestCookies(page: LandingPage, revision: number): Promise<void> {
     const warn = (error: unknown) => log.warning(`The latest cookies are not kept: ${error}`);

@@ -539,9 +539,9 @@ it('clears all but completed tasks, and deletes stray files on the next start', 
 });
 
 it.each([
-  [0, 'kept'],
-  [1, 'kept by another playlist'],
-])('downloads a playlist that was deleted and imported again (%i songs %s)', async (known) => {
+  [0, 'left in the library'],
+  [1, 'left in the library, through another playlist'],
+])('downloads a playlist that was deleted and imported again (%i downloads %s)', async (known) => {
   const { service, standIn, playlist, playlists, importPlaylist, tracks, add, until, untilStalled, base } =
     await openQueue(3);
   const onFailure = vi.fn();

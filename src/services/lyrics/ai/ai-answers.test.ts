@@ -33,7 +33,7 @@ it.each([
   ['```JSON\n{"confidence":0.2,"reason":1}\n```', { selectedCandidateId: null, confidence: 0.2, reason: '' }],
   ['{"selectedCandidateId":7,"confidence":1}', null],
   ['{"selectedCandidateId":"a","confidence":"0.9"}', null],
-])('parses or rejects the lyrics selection %j', (answer, selection) => {
+])('reads the lyrics selection %j as %j', (answer, selection) => {
   expect(AiLyricsSelector.parseContent(answer)).toEqual(selection);
 });
 

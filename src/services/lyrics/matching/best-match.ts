@@ -19,7 +19,7 @@ export interface WantedSong {
 }
 
 /**
- * Returns the wanted song, or null. A result's synced lyrics only count in its own favour, so that `resultsWithLyrics`
+ * Returns the wanted song, or null. Synced lyrics can only help the result that has them, so `resultsWithLyrics`
  * needn't load the lyrics of every result. If no name in `all` matches the title, a name that matches only the title's
  * start is accepted.
  */

@@ -2,7 +2,7 @@ import RadioIcon from '@mui/icons-material/Radio';
 import { ImagePlaceholder } from './image-placeholder';
 import { Picture } from './picture';
 
-/** "compact": in rows. "card": in a grid. "hero": in a panel. "fullscreenHero": on the station's own page. */
+/** "compact": in rows. "card": in a grid. "hero": in a panel or sheet. "fullscreenHero": on the station's own page. */
 type RadioCoverVariant = 'compact' | 'card' | 'hero' | 'fullscreenHero';
 
 const TARGET_SIZES: Readonly<Record<RadioCoverVariant, number>> = {

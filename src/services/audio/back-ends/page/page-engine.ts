@@ -181,7 +181,7 @@ export class PageEngine extends PlaybackEngine {
     deck.element.currentTime = positionMs / 1000;
     this.positions.emit(positionMs);
     await seeked;
-    // An element pauses at its end, so resume it after seeking back. At its end, `play` would restart it.
+    // An element pauses at its end, so resume it after seeking back. After a seek to the end, `play` would restart it.
     const { paused, ended } = deck.element;
     if (deck === this.#deck && this.#isWanted && paused && !ended) await this.play();
   }
