@@ -9,7 +9,7 @@ declare global {
   }
 }
 
-/** Records the last played element and the handlers, which only a real keyboard or lock screen could trigger. */
+/** Records the last played element, and the media buttons' handlers, because tests can't press the real buttons. */
 function keepMediaButtons(): void {
   const { mediaSession } = navigator;
   const setActionHandler = mediaSession.setActionHandler.bind(mediaSession);

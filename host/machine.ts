@@ -75,8 +75,8 @@ export class Machine {
   }
 
   /**
-   * Returns the platform for one page, which reaches `serve` at `origin`. Disposing the platform ends everything that
-   * the page left running.
+   * Returns the platform for one page, whose audio and image URLs start with `origin`. Disposing the platform ends
+   * everything that the page left running.
    */
   lend(origin: string): LentPlatform {
     const { folders, systemName, audioEngine, version, repository, lookUpHost, jobThreadFile, rewriteUrl } =

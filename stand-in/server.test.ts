@@ -24,7 +24,7 @@ it.each([
   },
 );
 
-it('applies a limited failure as often as configured, then the next matching one', async () => {
+it('simulates a failure only as many times as configured, then the next one that matches', async () => {
   const { control, rewriteUrl } = await start();
   control.fail = { '/x/web-interface/nav': { code: -799, times: 2 }, 'api.bilibili.com': { delayMs: 100 } };
   const ask = async () => (await fetch(rewriteUrl(NAV))).json();

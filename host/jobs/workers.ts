@@ -16,8 +16,8 @@ export class HostWorkers extends RpcTarget implements Workers {
   }
 
   async run(name: string, parameters: JobValue, onMessage: (message: JobValue) => void): Promise<RunningJob> {
-    // Created before the worker, because it throws if there is no callback. Any error in a worker without listeners
-    // would crash the host.
+    // Created before the worker, because it throws if there is no callback. The worker would then have no error
+    // listener, and any error in it would crash the host.
     const listener = new PageListener(onMessage);
     const worker = new Worker(this.#threadFile, { workerData: { ...this.#surroundings, name, parameters } });
     const job = new HostJob(worker, listener);

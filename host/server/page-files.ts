@@ -49,7 +49,8 @@ export class PageFiles {
   async #sendPage(response: ServerResponse): Promise<void> {
     const nonce = randomBytes(16).toString('base64');
     const [page, ground] = await Promise.all([readFile(join(this.#folder, 'index.html'), 'utf8'), this.#readGround()]);
-    // Inserted last, and by a function, so that nothing in the theme's style sheet gets the nonce.
+    // Inserts the theme's style sheet last, so that a "NONCE" in it isn't replaced. The function keeps `replace` from
+    // interpreting a "$" in it.
     const html = page
       .replaceAll('NONCE', nonce)
       .replace('</head>', () => `<style nonce="${nonce}">${ground}</style></head>`);

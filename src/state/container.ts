@@ -22,7 +22,10 @@ export interface Ref {
   exists(provider: Provider<unknown>): boolean;
   /** Keeps this provider alive until the returned function is called, even if it is auto-disposing. */
   keepAlive(): Unsubscribe;
-  /** Returns a provider's source, for companions like `.notifier`. Keeps the provider alive, but ignores its value. */
+  /**
+   * Returns the source that builds a provider's value, for example to read its notifier. Keeps the provider alive, but
+   * ignores changes of the value.
+   */
   source<T>(provider: Provider<T>): Source<T>;
 }
 

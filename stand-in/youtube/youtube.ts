@@ -128,8 +128,8 @@ function searchResult(video: Video): object {
 }
 
 /**
- * The artists and the shortened numbers share a row. For several artists, a description follows, and both rows are
- * labelled.
+ * Shows the artists, views and age in one row. If there are several artists, a row with a description follows, and both
+ * rows state their type.
  */
 function newestSearchResult(video: Video): object {
   const { artists, playCount } = video.song;

@@ -46,7 +46,7 @@ function at(request: AudioStreamRequest, qualityLevel: AudioQualityLevel): Audio
   return { ...request, config: { ...request.config, qualityLevel } };
 }
 
-/** Returns null for errors that may not affect other qualities, and throws all others. */
+/** Returns null if the request fails, but another quality may still be available. Throws all other errors. */
 async function unlessMissing<T>(stream: Promise<T>, { followsOutage }: AudioStreamRequest): Promise<T | null> {
   try {
     return await stream;

@@ -97,7 +97,7 @@ async function openSearch({ others = [] }: { others?: readonly MusicSource[] } =
       next(source).reject(new Error('No answer'));
       await settled();
     },
-    /** The online rows as the page shows them. "_" is a reserved row. */
+    /** The online rows as the page shows them. "_" is a placeholder for a track that is still loading. */
     rows: () =>
       mixedOnlineTracks(search.state)
         .map((track) => track?.title ?? '_')

@@ -37,8 +37,8 @@ export interface LoginStores {
 
 /**
  * Stores a service's credentials among the secrets, and the login status in the account's record. `load`, `begin` and
- * `renew` run one at a time. `end` doesn't wait for them, because a keyring prompt may stay open. Calls that are still
- * pending then can't restore the login.
+ * `renew` run one at a time. `end` logs out without waiting for them, because a keyring prompt may stay open. Calls
+ * pending during a logout can't restore the login.
  */
 export class StoredLogin<Credentials> {
   readonly #format: CredentialsFormat<Credentials>;

@@ -230,8 +230,8 @@ export class PlaylistService {
   }
 
   /**
-   * Null if the playlist's folder stays the same or doesn't exist. Otherwise, the tracks must forget their downloads,
-   * which stay in the old folder until the user moves them.
+   * Null if the playlist's folder stays the same or doesn't exist. Otherwise, the downloads stay in the old folder
+   * until the user moves them, so the caller must clear their paths in the library.
    */
   async #findLeftBehind(tx: Database, oldName: string, name: string): Promise<PlaylistUpdateResult['leftBehind']> {
     if (maySharePlaylistFolder(oldName, name)) return null;

@@ -8,7 +8,7 @@ it('matches a found room to its saved station, even if that was saved with the s
   const [found, short, other] = [station('21700001', 6), station('66', 6), station('3', null)];
   expect(stationOf({ stations: [other, short] }, found)).toBe(short);
   expect(stationOf({ stations: [other] }, found)).toBe(found);
-  // Both IDs may be saved.
+  // The room may be saved twice, with its short and its real ID.
   const real = station('21700001', 6);
   expect(stationOf({ stations: [short, real] }, found)).toBe(real);
 });

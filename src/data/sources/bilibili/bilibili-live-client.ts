@@ -161,7 +161,7 @@ export class BilibiliLiveClient {
     }
   }
 
-  /** Returns an endless stream. Prefers FLV to HLS. */
+  /** Prefers FLV to HLS. */
   async getRadioStream(roomNumber: string): Promise<BilibiliLiveStream> {
     const { room_id } = await this.#identify(roomNumber);
     const urls = steadiestFirst(await this.#fetchStreamUrls(room_id));

@@ -10,7 +10,7 @@ const log = new Logger('BilibiliSource');
 
 /**
  * The usual endpoint sends many visitors only a captcha ticket, while the older one often works. If the older one
- * responds with an error other than a rate limit, the usual one's error is thrown, so that the login is tried next.
+ * responds with any error, the search counts as rate-limited, so that `ladder` tries the login next.
  */
 export function searchBilibili<S extends v.GenericSchema>(
   ladder: RefusalLadder,

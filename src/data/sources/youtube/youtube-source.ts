@@ -113,7 +113,7 @@ export class YouTubeSource
   }
 
   getRankingTracks({ chart }: RankingRequest): Promise<Track[]> {
-    // Not awaited, because the home page waits for the chart, which is short enough for outdated clients too.
+    // Not awaited, because the home page is waiting for the chart. It is so short that outdated clients get all of it.
     void this.#webClient.update();
     return withYouTubeFailures(async () => playlistTracks((await this.#harvest.playlists.get(chart, 'hidden')).videos));
   }

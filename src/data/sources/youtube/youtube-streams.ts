@@ -92,8 +92,8 @@ export class YouTubeStreams {
         const reason = asYouTubeFailure(error);
         const isRefusal = error instanceof VisitorRefusedException;
         if (failuresForAll.includes(reason.kind) && !isRefusal) throw reason;
-        // Any other error is more useful than "no stream". A video that is "unplayable" for one client may be playable
-        // for another that was taken for a bot or got a server error, so that client's error replaces "unplayable".
+        // Any other error is more useful than "no stream". A video may be "unplayable" for only one of the clients, so
+        // if another client was taken for a bot or got a server error, that error is thrown instead.
         const isUnheard = isRefusal || reason.isOutage;
         if (failure.code === 'no_stream' || (failure.code === 'unplayable' && isUnheard)) failure = reason;
       }

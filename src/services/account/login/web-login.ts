@@ -14,8 +14,8 @@ export interface WebLogin {
   readonly siteUrl: string;
   readonly requiredCookies: readonly string[];
   /**
-   * Whether the user logs in at Google, which may block the login window. Google also soon rotates pasted cookies if
-   * the window they come from stays open.
+   * Whether the user logs in at Google, which may block the login window. The user can also paste cookies from a
+   * browser, but Google soon rotates them unless the window they come from is closed.
    */
   readonly isAtGoogle?: boolean;
   /** Whether the site may show this page after a login. Other pages are ignored. */

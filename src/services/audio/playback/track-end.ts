@@ -14,7 +14,7 @@ const log = new Logger('TrackEnd');
 
 const CHECK_PERIOD_MS = 1000;
 const END_MS = 500;
-/** The back end must advance by itself within this many position checks at a track's end. */
+/** After this many position checks at a track's end, the queue stops waiting for the back end to start the next one. */
 const PATIENCE = 3;
 
 export interface TrackEndOptions {

@@ -1,6 +1,6 @@
 /**
- * A position in a list: the index of an entry, or a value between two indices (such as 1.5) once the entry played there
- * was removed or is over. So playback keeps its place when entries are moved, removed or added.
+ * A position in a list: the index of the playing entry or, once that entry has ended or was removed, a value between
+ * two indices, such as 1.5. This way, playback keeps its place when entries are added, moved or removed.
  */
 export type ListPlace = number;
 

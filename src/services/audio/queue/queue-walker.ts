@@ -97,8 +97,8 @@ export class QueueWalker {
   }
 
   /**
-   * Plays a track while the queue keeps its place. But the queue's current track plays as part of the queue if the
-   * queue would resume afterwards, and music is playing or the track hasn't started yet.
+   * Plays a track outside the queue, which keeps its place. But the queue's current track plays as part of the queue if
+   * the queue would resume afterwards, and if music is playing or the track hasn't started yet.
    */
   async playTemporary(track: Track): Promise<void> {
     log.info(`Playing temporary track: ${track.title}`);

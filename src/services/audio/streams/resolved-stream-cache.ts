@@ -36,7 +36,8 @@ export class ResolvedStreamCache {
 
   /**
    * Returns the cached stream if it is still valid and was resolved with the same terms, and sets its URL on the track.
-   * Otherwise drops it. `isLookDue` is true once every ten minutes if a better stream should be looked for.
+   * Otherwise drops it. If the stream replaces a better one that failed, `isLookDue` is true once every ten minutes, so
+   * that the caller looks for a better one again.
    */
   reuse(track: Track, terms: ResolutionTerms, now: Date): { stream: AudioStreamResult; isLookDue: boolean } | null {
     const known = this.forget(track);
@@ -68,7 +69,7 @@ export function isAsGood(stream: AudioStreamResult, other: AudioStreamResult): b
   return stream.streamType === other.streamType && stream.bitrate === other.bitrate;
 }
 
-/** When to look for a better stream than the replacement. If the failed one had the same quality, its date is kept. */
+/** When to look for a better stream than `stream`, which replaces `failed`. Unchanged if both have the same quality. */
 export function standInEndAfter(failed: ResolvedStream | null, stream: AudioStreamResult, now: Date): Date | null {
   return failed && isAsGood(stream, failed.stream) ? failed.standsInUntil : standInEnd(now);
 }

@@ -19,9 +19,8 @@ export interface WantedSong {
 }
 
 /**
- * Returns the wanted song, or null. Synced lyrics can only help the result that has them, so `resultsWithLyrics`
- * needn't load the lyrics of every result. If no name in `all` matches the title, a name that matches only the title's
- * start is accepted.
+ * Returns the result for the wanted song, or null. Accepts a song whose name is only the start of the title, unless the
+ * title names a song in `all` in full. Synced lyrics must never lower a result's rank (see `ChooseSong`).
  */
 export function selectBestMatch(
   results: readonly LyricsResult[],
@@ -116,7 +115,10 @@ function isPerhapsBy({ artistName }: LyricsResult, song: WantedSong): boolean {
   return song.artistName === '' || shareOfWords(artistName, song.artistName) > 0;
 }
 
-/** Accepts a missing length from NetEase and QQ Music, which omit some. LRCLIB distinguishes its records by length. */
+/**
+ * Accepts a missing length from NetEase and QQ Music, which omit some, but not from LRCLIB, which distinguishes its
+ * records by length.
+ */
 function fitsInLength({ duration, source }: LyricsResult, { durationSeconds }: WantedSong): boolean {
   return (duration === 0 && source !== 'lrclib') || Math.abs(duration - durationSeconds) <= LONGEST_DIFFERENCE_SECONDS;
 }

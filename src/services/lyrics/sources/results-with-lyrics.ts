@@ -2,8 +2,8 @@ import type { Logger } from '../../../core/logging/logger';
 import type { LyricsResult } from '../lyrics-result';
 
 /**
- * Selects the wanted song. Synced lyrics can only help the song that has them. `all` also contains the songs that
- * turned out to have no lyrics.
+ * Selects the wanted song. Synced lyrics must never lower a song's rank, because each song is assumed to have them
+ * until its lyrics are loaded. `all` also contains the songs that turned out to have no lyrics.
  */
 export type ChooseSong = (songs: readonly LyricsResult[], all?: readonly LyricsResult[]) => LyricsResult | null;
 

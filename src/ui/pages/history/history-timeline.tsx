@@ -64,7 +64,7 @@ function Rows({ days, filter, collapsedDays, onToggle, actions }: RowsProps) {
   const list = useRef<VirtuosoHandle>(null);
   const scroller = useRef<HTMLElement>(null);
   const latest = useRef(rows);
-  // Must run before the next effect, which does nothing at the top.
+  // Must run before the next effect, which does nothing if the list is scrolled to the top.
   // biome-ignore lint/correctness/useExhaustiveDependencies: only a change counts
   useLayoutEffect(() => list.current?.scrollTo({ top: 0 }), [filter]);
   // When new plays arrive in a scrolled list, keeps the row under the mouse in place, or else the topmost row.

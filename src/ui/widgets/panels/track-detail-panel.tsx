@@ -51,7 +51,7 @@ function NoTrack() {
   );
 }
 
-/** Shown inside the panel, because the lyrics button in its header may still work offline. */
+/** Replaces only the details, because the panel's lyrics may still be available offline. */
 function LoadFailed({ reason }: { reason: string | null }) {
   const t = useTexts();
   const container = useContainer();

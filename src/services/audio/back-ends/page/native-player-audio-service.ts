@@ -5,8 +5,8 @@ import type { PlaybackEndReason } from '../playback-end-reason';
 import type { EngineError, PlaybackEngine } from '../playback-engine';
 
 /**
- * With less than this buffered, the end of the buffer isn't the live edge: browsers read endless streams only two
- * seconds ahead.
+ * The end of the buffer counts as the live edge only if it is at least this far ahead. For endless streams, browsers
+ * buffer only two seconds, wherever the live edge is.
  */
 const LEAST_LEAD_MS = 5000;
 

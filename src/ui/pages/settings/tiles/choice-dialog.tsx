@@ -35,7 +35,7 @@ export interface ChoiceDialogProps<T> extends OpenDialog<never> {
   readonly children?: ReactNode;
 }
 
-/** Closes after a choice. Uses a menu, because an arrow key would immediately select another radio button. */
+/** Closes after a choice. Uses a menu instead of radio buttons, which the arrow keys would immediately select. */
 export function ChoiceDialog<T>({ title, choices, value, onChoose, children, ...dialog }: ChoiceDialogProps<T>) {
   const t = useTexts();
   const choose = (chosen: T) => {

@@ -108,7 +108,7 @@ interface NameFieldProps {
   readonly onSubmit: () => void;
 }
 
-/** Asks for another name instead of closing the dialog, which would discard the corrected matches. */
+/** Shown if the name is taken, because closing the dialog to change it would discard the corrected matches. */
 function NameField({ name, refusal, onChange, onSubmit }: NameFieldProps) {
   const isRefused = name === refusal.name;
   const submit = (event: FormEvent) => {
@@ -151,7 +151,7 @@ function Statistics() {
         <span>{texts.totalTracks({ n: matchedTracks.length })}</span>
         <Count color="primary.main" text={texts.matchedCount({ n: matchedCount })} />
         {wereUnmatched && (
-          // Hidden instead of removed, because the list below would move if the count was on its own line.
+          // Hidden instead of removed, so that the list below doesn't move if the count has wrapped to its own line.
           <Box component="span" sx={{ visibility: unmatchedCount > 0 ? 'visible' : 'hidden' }}>
             <Count color="error.main" text={texts.unmatchedCount({ n: unmatchedCount })} />
           </Box>
