@@ -33,7 +33,7 @@ it('lists folders before files, follows links, and omits hidden and broken entri
   expect((await browse('/')).parent).toBeNull();
 });
 
-it('offers the places that exist, by their localised names', async () => {
+it('lists the music folder under its localised name, and omits a missing downloads folder', async () => {
   await mkdir(join(home, '音乐'));
   await writeFile(join(home, 'user-dirs.dirs'), 'XDG_DOWNLOAD_DIR="$HOME/"\nXDG_MUSIC_DIR="$HOME/音乐"\n');
   expect(await places()).toEqual([

@@ -360,21 +360,24 @@ it.each([
   ['aabz', 'pause, a, add z'],
   ['axa', 'pause, x'],
   ['axa', 'add z, pause, x'],
-])('resumes a paused queue only if songs were added since: plays %s after: play ab, %s', async (played, commands) => {
-  const player = await openTestPlayer();
-  const { controller } = player;
-  await player.playAll('ab');
-  await player.clock.advance(5000);
-  for (const command of commands.split(', ')) {
-    const track = testTrack(command.slice(-1));
-    if (command === 'pause') await controller.pause();
-    else if (command.startsWith('add next')) await controller.addNext([track]);
-    else if (command.startsWith('add')) await controller.addToQueue([track]);
-    else await player.finish(controller.playTemporary(track));
-  }
-  await player.clock.advance(120_000);
-  expect([player.played, player.state.isPlaying]).toEqual([played, false]);
-});
+])(
+  'after a song outside a paused queue, resumes the queue only if songs were added since the pause: loads "%s" for "play ab, %s"',
+  async (played, commands) => {
+    const player = await openTestPlayer();
+    const { controller } = player;
+    await player.playAll('ab');
+    await player.clock.advance(5000);
+    for (const command of commands.split(', ')) {
+      const track = testTrack(command.slice(-1));
+      if (command === 'pause') await controller.pause();
+      else if (command.startsWith('add next')) await controller.addNext([track]);
+      else if (command.startsWith('add')) await controller.addToQueue([track]);
+      else await player.finish(controller.playTemporary(track));
+    }
+    await player.clock.advance(120_000);
+    expect([player.played, player.state.isPlaying]).toEqual([played, false]);
+  },
+);
 
 it.each([
   ['a', 'axbcd', 'x, add'],
