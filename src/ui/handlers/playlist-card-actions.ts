@@ -66,13 +66,13 @@ export class PlaylistCardActions {
   readonly #player: PlaylistPlayer;
   readonly #playlists: PlaylistReader;
   readonly #toasts: ToastService;
-  readonly #isShown: () => boolean;
+  readonly #isMounted: () => boolean;
 
-  constructor(player: PlaylistPlayer, playlists: PlaylistReader, toasts: ToastService, isShown: () => boolean) {
+  constructor(player: PlaylistPlayer, playlists: PlaylistReader, toasts: ToastService, isMounted: () => boolean) {
     this.#player = player;
     this.#playlists = playlists;
     this.#toasts = toasts;
-    this.#isShown = isShown;
+    this.#isMounted = isMounted;
   }
 
   async handle(action: PlaylistQueueAction, playlist: Playlist): Promise<void> {
@@ -87,14 +87,14 @@ export class PlaylistCardActions {
     try {
       const tracks = await coming;
       if (tracks.length === 0) {
-        if (this.#isShown()) this.#toasts.showWarning(whenEmpty);
-      } else if ((await this.#player.addAllToQueue(isShuffled ? shuffled(tracks) : tracks)) && this.#isShown()) {
+        if (this.#isMounted()) this.#toasts.showWarning(whenEmpty);
+      } else if ((await this.#player.addAllToQueue(isShuffled ? shuffled(tracks) : tracks)) && this.#isMounted()) {
         const success = isShuffled ? t.library.shuffledAddedToQueue : t.library.addedToQueue;
         this.#toasts.showSuccess(success({ n: tracks.length }));
       }
     } catch (error) {
       const reason = failureMessage(log, 'Adding a playlist to the queue failed', error);
-      if (this.#isShown()) this.#toasts.showError(reason);
+      if (this.#isMounted()) this.#toasts.showError(reason);
     }
   }
 
@@ -107,7 +107,7 @@ export class PlaylistCardActions {
       await this.#player.startMixFromPlaylist(playlist);
     } catch (error) {
       const reason = failureMessage(log, 'Starting a playlist mix failed', error);
-      if (this.#isShown()) this.#toasts.showError(`${t.library.main.playMixFailed}: ${reason}`);
+      if (this.#isMounted()) this.#toasts.showError(`${t.library.main.playMixFailed}: ${reason}`);
     }
   }
 }

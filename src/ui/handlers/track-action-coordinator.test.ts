@@ -13,7 +13,7 @@ const ROOM = 3;
 const tracks = (names: string) =>
   [...names].map((title) => new Track({ sourceType: 'youtube', sourceId: title, title }));
 
-function openPage({ isRefused = false, isShown = true, findParts = (_: string): readonly VideoPage[] => [] } = {}) {
+function openPage({ isRefused = false, isMounted = true, findParts = (_: string): readonly VideoPage[] => [] } = {}) {
   const calls: string[] = [];
   const messages: string[] = [];
   const call = (name: string) => async (tracks: readonly Track[]) => {
@@ -36,7 +36,7 @@ function openPage({ isRefused = false, isShown = true, findParts = (_: string): 
     findParts: async ({ sourceId }) => findParts(sourceId),
     addToRemote: call('remote'),
     isLoggedIn: (source) => source === 'netease',
-    isShown: () => isShown,
+    isMounted: () => isMounted,
   });
   return { calls, messages, actions };
 }
@@ -64,7 +64,7 @@ it('says "parts" instead of "tracks" for parts of a video, and nothing after the
   await page.actions.handleMulti('add_to_queue', tracks('ab'), partTexts(t));
   expect(page.messages).toEqual(['Added 2 parts to queue']);
 
-  const closed = openPage({ isShown: false });
+  const closed = openPage({ isMounted: false });
   await closed.actions.handleSingle('add_to_queue', new Track({ sourceType: 'youtube', sourceId: 'a', title: 'a' }));
   expect([closed.calls, closed.messages]).toEqual([['queue a'], []]);
 });

@@ -16,7 +16,7 @@ import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
 import { radioControllerProvider } from '../../../providers/radio/radio-controller';
 import { useContainer } from '../../../state/react';
-import { useIsShown } from '../../handlers/use-is-shown';
+import { useIsMounted } from '../../handlers/use-is-mounted';
 import type { Dialogs, OpenDialog } from '../../widgets/dialogs/dialog-host';
 import { ModalDialog } from '../../widgets/dialogs/modal-dialog';
 import { ErrorBar } from '../../widgets/feedback/error-display';
@@ -31,7 +31,7 @@ export function showAddRadioDialog(dialogs: Dialogs): void {
 function AddRadioDialog(dialog: OpenDialog<never>) {
   const t = useTexts();
   const container = useContainer();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const [link, setLink] = useState('');
   const [isMissing, setIsMissing] = useState(false);
   const [isAdding, setIsAdding] = useState(false);
@@ -46,7 +46,7 @@ function AddRadioDialog(dialog: OpenDialog<never>) {
     setError(null);
     try {
       await container.read(radioControllerProvider.notifier).addStation(wanted);
-      if (isShown()) container.read(toastServiceProvider).showSuccess(t.radio.addSuccess);
+      if (isMounted()) container.read(toastServiceProvider).showSuccess(t.radio.addSuccess);
       dialog.close();
     } catch (failure) {
       setError(failureMessage(log, 'Adding a radio station failed', failure));

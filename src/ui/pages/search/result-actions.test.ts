@@ -42,7 +42,7 @@ function openPage(...answers: (string[] | Error)[]) {
     findParts: async () => [],
     addToRemote: async () => {},
     isLoggedIn: () => true,
-    isShown: () => true,
+    isMounted: () => true,
   });
   const videos = container.read(videoPartsProvider.notifier);
   return { calls, videos, actions: new ResultActions(tracks, videos) };

@@ -18,7 +18,7 @@ function open(tools: Partial<PlaylistDownloadTools>, [added, skippedDownloaded, 
     confirm: async () => true,
     ensureFolder: async () => true,
     openManager: () => {},
-    isShown: () => true,
+    isMounted: () => true,
     ...tools,
   });
   return { downloads, told };

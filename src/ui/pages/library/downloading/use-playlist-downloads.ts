@@ -5,7 +5,7 @@ import { downloadServiceProvider } from '../../../../providers/download/download
 import { playlistDetailProvider } from '../../../../providers/library/playlist-detail';
 import { downloadPathManagerProvider } from '../../../../services/download/folder/download-path-manager';
 import { useContainer } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../handlers/use-is-mounted';
 import { useNavigation } from '../../../navigation/navigation';
 import { showConfirmDialog } from '../../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
@@ -20,19 +20,19 @@ export function usePlaylistDownloads({ id, isMix }: Playlist): PlaylistDownloads
   const container = useContainer();
   const dialogs = useDialogs();
   const navigation = useNavigation();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   return useMemo(() => {
     if (isMix) return null;
     return new PlaylistDownloads({
       playlist: () => container.read(playlistDetailProvider(id)).playlist,
       service: () => container.read(downloadServiceProvider),
       toasts: container.read(toastServiceProvider),
-      confirm: async (step) => isShown() && showConfirmDialog(dialogs, step),
+      confirm: async (step) => isMounted() && showConfirmDialog(dialogs, step),
       ensureFolder: async () =>
         (await container.read(downloadPathManagerProvider).hasConfiguredPath()) ||
-        (isShown() && showDownloadPathSetupDialog(dialogs)),
+        (isMounted() && showDownloadPathSetupDialog(dialogs)),
       openManager: () => navigation.open('/settings/download-manager'),
-      isShown,
+      isMounted,
     });
-  }, [id, isMix, container, dialogs, navigation, isShown]);
+  }, [id, isMix, container, dialogs, navigation, isMounted]);
 }

@@ -6,7 +6,7 @@ import type { Texts } from '../../../../i18n/zh-cn';
 import { hasUpdateSourceProvider, type UpdateState, updateProvider } from '../../../../providers/system/update';
 import { dataOf } from '../../../../state/async-value';
 import { useContainer, useWatch } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../handlers/use-is-mounted';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
 import { BusySign } from '../tiles/busy-sign';
 import { TILE, Tile, TileLabel } from '../tiles/tile';
@@ -16,13 +16,13 @@ export function CheckUpdateTile() {
   const texts = useTexts().settings.update;
   const container = useContainer();
   const dialogs = useDialogs();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const hasSource = useWatch(hasUpdateSourceProvider, dataOf);
   const state = useWatch(updateProvider);
 
   async function check() {
     await container.read(updateProvider.notifier).checkForUpdate();
-    if (!isShown()) return;
+    if (!isMounted()) return;
     const { status, updateInfo, errorMessage } = container.read(updateProvider);
     const toasts = container.read(toastServiceProvider);
     if (status === 'upToDate') toasts.showInfo(texts.upToDate);

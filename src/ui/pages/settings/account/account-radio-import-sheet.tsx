@@ -9,7 +9,7 @@ import { useTexts } from '../../../../i18n/use-texts';
 import { radioControllerProvider, radioImportCandidatesProvider } from '../../../../providers/radio/radio-controller';
 import type { RadioAccountImportCandidate } from '../../../../services/radio/station-adder';
 import { useContainer, useWatch } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../handlers/use-is-mounted';
 import { RADIUS } from '../../../theme/layout';
 import { LiveBadge } from '../../../widgets/badges/live-badge';
 import { BottomSheet } from '../../../widgets/dialogs/bottom-sheet';
@@ -55,7 +55,7 @@ interface Progress {
 function RoomChoice({ rooms, onImported }: { rooms: readonly RadioAccountImportCandidate[]; onImported: () => void }) {
   const t = useTexts();
   const container = useContainer();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const [selectedIds, setSelectedIds] = useState<readonly string[]>([]);
   const [progress, setProgress] = useState<Progress | null>(null);
   const toggle = (id: string) =>
@@ -70,7 +70,7 @@ function RoomChoice({ rooms, onImported }: { rooms: readonly RadioAccountImportC
       const { importedCount: count } = await radio.importAccountStations(links, (doneCount, totalCount) =>
         setProgress({ doneCount, totalCount }),
       );
-      if (count > 0 && isShown()) toasts.showSuccess(t.account.importRadioComplete({ count }));
+      if (count > 0 && isMounted()) toasts.showSuccess(t.account.importRadioComplete({ count }));
       onImported();
     } catch (error) {
       toasts.showFailure(log, error);

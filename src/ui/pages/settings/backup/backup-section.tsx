@@ -9,7 +9,7 @@ import type { ImportResult } from '../../../../services/backup/backup-import';
 import { backupServiceProvider } from '../../../../services/backup/backup-service';
 import type { BackupData } from '../../../../services/backup/format/backup-data';
 import { useContainer } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../handlers/use-is-mounted';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
 import { choosePath } from '../../../widgets/path-chooser/path-chooser';
 import { BusySign } from '../tiles/busy-sign';
@@ -74,7 +74,7 @@ function ImportDataTile() {
   const texts = useTexts().settings.backup.import;
   const container = useContainer();
   const dialogs = useDialogs();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const [isBusy, setIsBusy] = useState(false);
   const showError = (message: string) => container.read(toastServiceProvider).showError(message);
 
@@ -89,7 +89,7 @@ function ImportDataTile() {
     try {
       const service = container.read(backupServiceProvider);
       const data = await service.pickAndParseBackupFile(pickFile);
-      if (!data || !isShown()) return null;
+      if (!data || !isMounted()) return null;
       const verdict = service.validateBackupData(data);
       if (verdict.code === 'valid') return data;
       showError(verdict.code === 'unsupportedVersion' ? texts.unsupportedVersion(verdict) : texts.emptyBackup);

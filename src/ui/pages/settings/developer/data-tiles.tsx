@@ -12,7 +12,7 @@ import { resetAllData } from '../../../../providers/developer/reset-all-data';
 import { databaseInfoProvider, memoryInfoProvider } from '../../../../providers/developer/usage-figures';
 import { dataOf } from '../../../../state/async-value';
 import { useContainer, useWatch } from '../../../../state/react';
-import { useIsShown } from '../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../handlers/use-is-mounted';
 import { showConfirmDestructiveDialog } from '../../../widgets/dialogs/confirm-dialog';
 import { useDialogs } from '../../../widgets/dialogs/dialog-host';
 import { BusySign } from '../tiles/busy-sign';
@@ -45,21 +45,21 @@ export function ResetDataTile() {
   const texts = useTexts().settings.developerOptions;
   const container = useContainer();
   const dialogs = useDialogs();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const [isBusy, setIsBusy] = useState(false);
 
   async function reset() {
     const step = { title: texts.confirmReset, content: texts.resetWarning, confirmLabel: texts.confirmReset };
-    if (!(await showConfirmDestructiveDialog(dialogs, step)) || !isShown()) return;
+    if (!(await showConfirmDestructiveDialog(dialogs, step)) || !isMounted()) return;
     const toasts = container.read(toastServiceProvider);
     toasts.showInfo(texts.resetting);
     setIsBusy(true);
     try {
       await resetAllData(container);
-      if (isShown()) toasts.showSuccess(texts.resetDone, 5000);
+      if (isMounted()) toasts.showSuccess(texts.resetDone, 5000);
     } catch (error) {
       const reason = failureMessage(log, 'Resetting the database failed', error);
-      if (isShown()) toasts.showError(texts.resetFailed({ error: reason }));
+      if (isMounted()) toasts.showError(texts.resetFailed({ error: reason }));
     }
     setIsBusy(false);
     container.invalidate(databaseInfoProvider);

@@ -5,14 +5,14 @@ import { Logger } from '../../../../../core/logging/logger';
 import { useTexts } from '../../../../../i18n/use-texts';
 import { parseCookieText } from '../../../../../services/account/cookies';
 import { missingCookies, type WebLogin } from '../../../../../services/account/login/web-login';
-import { useIsShown } from '../../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../../handlers/use-is-mounted';
 
 const log = new Logger('PastedCookies');
 
 /** For machines without a browser that QOR can control, and for services that reject controlled browsers. */
 export function PastedCookiesForm({ login, onLoginSuccess }: { login: WebLogin; onLoginSuccess: () => void }) {
   const t = useTexts();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const hint = login.isAtGoogle ? t.account.pastePrivateCookiesHint : t.account.pasteCookiesHint;
   const [text, setText] = useState('');
   const [problem, setProblem] = useState<string | null>(null);
@@ -27,7 +27,7 @@ export function PastedCookiesForm({ login, onLoginSuccess }: { login: WebLogin; 
     setIsBusy(true);
     try {
       if (!(await login.takeCookies(cookies))) setProblem(t.account.cookiesNotAccepted);
-      else if (isShown()) onLoginSuccess();
+      else if (isMounted()) onLoginSuccess();
     } catch (error) {
       setProblem(failureMessage(log, 'The login with pasted cookies failed', error));
     }

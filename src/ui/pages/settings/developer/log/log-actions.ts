@@ -7,7 +7,7 @@ import { useTexts } from '../../../../../i18n/use-texts';
 import { Paths } from '../../../../../platform/paths';
 import { platformProvider } from '../../../../../platform-provider';
 import { useContainer } from '../../../../../state/react';
-import { useIsShown } from '../../../../handlers/use-is-shown';
+import { useIsMounted } from '../../../../handlers/use-is-mounted';
 import { useDialogs } from '../../../../widgets/dialogs/dialog-host';
 import { choosePath } from '../../../../widgets/path-chooser/path-chooser';
 
@@ -29,13 +29,13 @@ export function useExportLogFile(): () => Promise<void> {
   const texts = useTexts().logViewer;
   const container = useContainer();
   const dialogs = useDialogs();
-  const isShown = useIsShown();
+  const isMounted = useIsMounted();
   const toasts = container.read(toastServiceProvider);
   const { clock, files, system } = container.read(platformProvider);
 
   async function exportLogFile(): Promise<void> {
     const text = await appLogger.fileSink?.readAll();
-    if (!isShown()) return;
+    if (!isMounted()) return;
     if (!text) return toasts.showInfo(texts.exportNoFile);
     const name = `qor_log_${formatLocalTime(clock.now()).replace(/\..*/, '').replaceAll(':', '-')}.log`;
     const folder = await choosePath(container, dialogs, { title: texts.exportFile });
@@ -43,12 +43,12 @@ export function useExportLogFile(): () => Promise<void> {
     const path = new Paths((await system.information()).pathSeparator).join(folder, name);
     await files.writeText(path, text);
     await files.flush(path);
-    if (isShown()) toasts.showSuccess(texts.exportSucceeded({ path }), READ_A_PATH_MS);
+    if (isMounted()) toasts.showSuccess(texts.exportSucceeded({ path }), READ_A_PATH_MS);
   }
 
   return () =>
     exportLogFile().catch((error) => {
       const reason = failureMessage(log, 'Exporting the log file failed', error);
-      if (isShown()) toasts.showError(texts.exportFailed({ error: reason }));
+      if (isMounted()) toasts.showError(texts.exportFailed({ error: reason }));
     });
 }
