@@ -18,8 +18,8 @@ import { showRadioPlaybackUiProvider } from '../radio/radio-playback-ui';
 import { audioControllerProvider, queueStateProvider } from './audio-controller';
 import {
   currentTrackProvider,
-  heldTrackProvider,
-  isQueueTrackHeldProvider,
+  isQueueTrackNowPlayingProvider,
+  nowPlayingTrackProvider,
   queueControlStateProvider,
   upcomingTracksProvider,
 } from './player-selectors';
@@ -53,23 +53,26 @@ async function openContainer() {
 
 it('reports no track as playing while the radio is on or after a failure', async () => {
   const { container, clock, controller } = await openContainer();
-  const held = () => [container.read(heldTrackProvider)?.title, container.read(isQueueTrackHeldProvider)];
-  const untilHeld = (...expected: ReturnType<typeof held>) =>
+  const nowPlaying = () => [
+    container.read(nowPlayingTrackProvider)?.title,
+    container.read(isQueueTrackNowPlayingProvider),
+  ];
+  const untilNowPlaying = (...expected: ReturnType<typeof nowPlaying>) =>
     vi.waitFor(async () => {
       await clock.advance(100);
-      expect(held()).toEqual(expected);
+      expect(nowPlaying()).toEqual(expected);
     });
   const radio = container.read(showRadioPlaybackUiProvider.notifier);
   await controller.addAllToQueue([testTrack('a'), testTrack('removed')]);
   void controller.playAt(0);
-  await untilHeld('a', true);
+  await untilNowPlaying('a', true);
   radio.show(true);
-  expect(held()).toEqual([undefined, false]);
+  expect(nowPlaying()).toEqual([undefined, false]);
   radio.show(false);
   void controller.playTemporary(testTrack('b'));
-  await untilHeld('b', false);
+  await untilNowPlaying('b', false);
   void controller.playAt(1);
-  await untilHeld(undefined, false);
+  await untilNowPlaying(undefined, false);
   expect(container.read(currentTrackProvider)?.title).toBe('removed');
 });
 

@@ -4,7 +4,7 @@ import { ButtonBase } from '@mui/material';
 import { alpha } from '@mui/material/styles';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider } from '../../../providers/audio/audio-controller';
-import { currentTrackProvider, heldTrackProvider } from '../../../providers/audio/player-selectors';
+import { currentTrackProvider, nowPlayingTrackProvider } from '../../../providers/audio/player-selectors';
 import { showRadioPlaybackUiProvider } from '../../../providers/radio/radio-playback-ui';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
@@ -21,7 +21,7 @@ export function NowPlayingSection() {
   const t = useTexts();
   const container = useContainer();
   const track = useWatch(currentTrackProvider);
-  const isHeld = useWatch(heldTrackProvider, (held) => held !== null);
+  const isNowPlaying = useWatch(nowPlayingTrackProvider, (track) => track !== null);
   const hasStation = useWatch(showRadioPlaybackUiProvider);
   const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying) && !hasStation;
   if (!track) return null;
@@ -32,7 +32,7 @@ export function NowPlayingSection() {
   };
   const Icon = isPlaying ? PauseIcon : PlayIcon;
   return (
-    <HomeSection title={isHeld ? t.home.nowPlaying : t.home.continueListening}>
+    <HomeSection title={isNowPlaying ? t.home.nowPlaying : t.home.continueListening}>
       <ButtonBase
         {...rowFocus}
         onClick={() => void press()}

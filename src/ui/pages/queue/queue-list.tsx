@@ -20,7 +20,7 @@ import type { Track } from '../../../data/models/track';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
 import { playbackSettingsProvider } from '../../../providers/audio/playback-settings';
-import { isQueueTrackHeldProvider } from '../../../providers/audio/player-selectors';
+import { isQueueTrackNowPlayingProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
 import { RADIUS } from '../../theme/layout';
 import { LONG_PRESS_MS, SLIP } from '../../widgets/gestures/use-long-press';
@@ -50,7 +50,7 @@ export interface QueueListProps {
 export function QueueList({ scroller, onScroll }: QueueListProps) {
   const controller = useContainer().read(audioControllerProvider.notifier);
   const { queue, currentIndex, isMixMode } = useWatch(queueStateProvider);
-  const currentMark = useWatch(isQueueTrackHeldProvider) ? 'playing' : 'place';
+  const currentMark = useWatch(isQueueTrackNowPlayingProvider) ? 'playing' : 'place';
   const markOf = (index: number) => (index === currentIndex ? currentMark : undefined);
   const frame = useRef<HTMLElement>(null);
   const opening = useOpeningPlace(frame);

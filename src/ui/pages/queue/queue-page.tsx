@@ -11,7 +11,7 @@ import { alpha } from '@mui/material/styles';
 import { toastServiceProvider } from '../../../core/toasts/toast-service';
 import { useTexts } from '../../../i18n/use-texts';
 import { audioControllerProvider, queueStateProvider } from '../../../providers/audio/audio-controller';
-import { isQueueTrackHeldProvider } from '../../../providers/audio/player-selectors';
+import { isQueueTrackNowPlayingProvider } from '../../../providers/audio/player-selectors';
 import { useContainer, useWatch } from '../../../state/react';
 import { useNavigation } from '../../navigation/navigation';
 import { showConfirmDestructiveDialog } from '../../widgets/dialogs/confirm-dialog';
@@ -86,10 +86,10 @@ function CurrentPlace({ showRow }: Pick<QueueScrolling, 'showRow'>) {
     length: queue.length,
     index: currentIndex ?? -1,
   }));
-  const isHeld = useWatch(isQueueTrackHeldProvider);
+  const isNowPlaying = useWatch(isQueueTrackNowPlayingProvider);
   if (index < 0 || index >= length) return null;
   const place = { index: index + 1 };
-  const [Icon, color, text] = isHeld
+  const [Icon, color, text] = isNowPlaying
     ? ([PlayCircleIcon, 'primary', t.queue.nowPlaying(place)] as const)
     : ([PlayCircleOutlinedIcon, 'textSecondary', t.queue.place(place)] as const);
   return (

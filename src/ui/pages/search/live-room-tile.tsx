@@ -27,7 +27,7 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
   const radio = container.read(radioControllerProvider.notifier);
   const toasts = container.read(toastServiceProvider);
   const { isLive, uname } = room;
-  const isHeld = useWatch(
+  const isNowPlaying = useWatch(
     radioControllerProvider,
     ({ currentStation, error }) => error === null && !!currentStation?.isSameRoom(room.toRadioStation()),
   );
@@ -62,7 +62,7 @@ export function LiveRoomTile({ room }: { room: LiveRoom }) {
           facts={<RoomFacts room={room} />}
           durationMs={null}
           actions={<ActionMenuButton {...menu} />}
-          isPlaying={isHeld}
+          isPlaying={isNowPlaying}
           hidesPlayHint={!isLive}
           onClick={open}
         />

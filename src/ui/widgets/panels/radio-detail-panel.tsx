@@ -26,7 +26,7 @@ export function RadioDetailPanel({ onCollapse }: PanelProps) {
   const { thumbnailUrl } = station;
   const isCoverLoaded = thumbnailUrl !== null && thumbnailUrl === loadedUrl;
   return (
-    <PanelFrame isHeld={state.error === null} onCollapse={onCollapse}>
+    <PanelFrame isNowPlaying={state.error === null} onCollapse={onCollapse}>
       <Box sx={{ height: 1, overflowY: 'auto', p: 2.5, pb: 6.5 }}>
         <RadioDetailBody
           isCompact
