@@ -23,7 +23,7 @@ export function removeFolder(folder: string): Promise<void> {
   return rm(folder, { recursive: true, force: true, maxRetries: 10, retryDelay: 100 });
 }
 
-export interface Surroundings {
+export interface RunOptions {
   readonly program?: string;
   readonly environment?: Readonly<Record<string, string>>;
 }
@@ -32,7 +32,7 @@ export interface Surroundings {
 export function runQor(
   folder: string,
   parameters: readonly string[] = [],
-  { program = 'dist/host/main.js', environment }: Surroundings = {},
+  { program = 'dist/host/main.js', environment }: RunOptions = {},
 ): RunningQor {
   const host = spawn(process.execPath, [program, '--data', folder, ...parameters], {
     env: { ...process.env, ...environment },

@@ -3,7 +3,7 @@ import { divertTo } from '../network/diversion';
 import { Outgoing } from '../network/outgoing';
 import { FolderAccess } from '../storage/folder-access';
 import { downloadJobs } from './downloads/download-jobs';
-import type { Job, JobSurroundings } from './job';
+import type { Job, JobThreadOptions } from './job';
 
 const jobs: Readonly<Record<string, Job>> = downloadJobs;
 
@@ -12,7 +12,7 @@ async function runJob(): Promise<void> {
   const port = parentPort;
   if (!port) throw new Error('Jobs run on worker threads');
 
-  const { name, parameters, dataFolder, diversion } = workerData as JobSurroundings & {
+  const { name, parameters, dataFolder, diversion } = workerData as JobThreadOptions & {
     name: string;
     parameters: never;
   };

@@ -2,24 +2,24 @@ import { Worker } from 'node:worker_threads';
 import { RpcTarget } from 'capnweb';
 import type { JobValue, RunningJob, Workers } from '../../src/platform/workers';
 import { PageListener } from '../server/page-listener';
-import type { JobSurroundings } from './job';
+import type { JobThreadOptions } from './job';
 
 export class HostWorkers extends RpcTarget implements Workers {
   readonly #threadFile: URL;
-  readonly #surroundings: JobSurroundings;
+  readonly #options: JobThreadOptions;
   readonly #running = new Set<HostJob>();
 
-  constructor(threadFile: URL, surroundings: JobSurroundings) {
+  constructor(threadFile: URL, options: JobThreadOptions) {
     super();
     this.#threadFile = threadFile;
-    this.#surroundings = surroundings;
+    this.#options = options;
   }
 
   async run(name: string, parameters: JobValue, onMessage: (message: JobValue) => void): Promise<RunningJob> {
     // Created before the worker, because it throws if there is no callback. The worker would then have no error
     // listener, and any error in it would crash the host.
     const listener = new PageListener(onMessage);
-    const worker = new Worker(this.#threadFile, { workerData: { ...this.#surroundings, name, parameters } });
+    const worker = new Worker(this.#threadFile, { workerData: { ...this.#options, name, parameters } });
     const job = new HostJob(worker, listener);
     this.#running.add(job);
     worker.once('exit', () => this.#running.delete(job));

@@ -1,9 +1,9 @@
 import { expect, it } from 'vitest';
 import { ToastService } from '../../../../core/toasts/toast-service';
 import { Playlist } from '../../../../data/models/playlist';
-import { type DownloadBatchLabel, PlaylistDownloads, type PlaylistDownloadTools } from './playlist-downloads';
+import { type DownloadBatchLabel, type PlaylistDownloadOptions, PlaylistDownloads } from './playlist-downloads';
 
-function open(tools: Partial<PlaylistDownloadTools>, [added, skippedDownloaded, skippedExisting] = [1, 0, 0]) {
+function open(options: Partial<PlaylistDownloadOptions>, [added, skippedDownloaded, skippedExisting] = [1, 0, 0]) {
   const toasts = new ToastService();
   const told: string[] = [];
   toasts.messageStream.listen(({ type, message, action }) => told.push(`${action?.label ?? type}: ${message}`));
@@ -19,7 +19,7 @@ function open(tools: Partial<PlaylistDownloadTools>, [added, skippedDownloaded, 
     ensureFolder: async () => true,
     openManager: () => {},
     isMounted: () => true,
-    ...tools,
+    ...options,
   });
   return { downloads, told };
 }
