@@ -38,12 +38,12 @@ export function noiseDownloadService(
   platform: Platform,
   streams = noiseStreams,
   network = steadyNetwork,
-  playerWaits = new ValueStream(false),
+  playerNeedsBandwidth = new ValueStream(false),
 ): DownloadService {
   return new DownloadService({
     platform,
     network,
-    playerWaits,
+    playerNeedsBandwidth,
     streams,
     downloads: new DownloadRepository(db),
     tracks: new TrackRepository(db),
