@@ -7,7 +7,6 @@ import { bilibiliRoutes } from './bilibili/bilibili';
 import { bilibiliWebLoginRoutes } from './bilibili/bilibili-web-login';
 import { defaultControl, type StandInControl } from './control';
 import { type Internet, internetAt } from './internet';
-import { LineTraffic } from './line';
 import { noiseRoutes } from './music/noise';
 import { pictureRoutes } from './music/pictures';
 import { neteaseRoutes } from './netease/netease';
@@ -17,6 +16,7 @@ import { lyricsRoutes } from './other-services/lyrics';
 import { playlistLinkRoutes } from './other-services/playlist-links';
 import { releaseRoutes } from './other-services/releases';
 import { isForHost, isForPath, type Route, type StandInRequest, type StandInResponse } from './route';
+import { SimulatedNetwork } from './simulated-network';
 import { youtubeRoutes } from './youtube/youtube';
 import { youtubeWebLoginRoutes } from './youtube/youtube-web-login';
 
@@ -56,19 +56,19 @@ export interface StandIn extends Internet {
 export async function startStandIn(): Promise<StandIn> {
   const control = defaultControl();
   const requests: StandInRequest[] = [];
-  const traffic = new LineTraffic(control);
+  const network = new SimulatedNetwork(control);
   const hear = async (incoming: IncomingMessage, outgoing: ServerResponse) => {
     if (control.isOffline && incoming.url !== CONTROL_PATH) {
       outgoing.destroy();
       return;
     }
     try {
-      const response = await answer(incoming, control, requests, traffic);
-      await send(outgoing, response, incoming.method === 'HEAD', traffic);
+      const response = await answer(incoming, control, requests, network);
+      await send(outgoing, response, incoming.method === 'HEAD', network);
     } catch (error) {
       // Expected if the client disconnects or a simulated failure breaks the connection. Any other error is a bug in
       // the stand-in.
-      if (!outgoing.headersSent) await send(outgoing, { status: 500, body: String(error) }, false, traffic);
+      if (!outgoing.headersSent) await send(outgoing, { status: 500, body: String(error) }, false, network);
       else outgoing.destroy();
     }
   };
@@ -103,7 +103,7 @@ async function answer(
   incoming: IncomingMessage,
   control: StandInControl,
   requests: StandInRequest[],
-  traffic: LineTraffic,
+  network: SimulatedNetwork,
 ): Promise<StandInResponse> {
   const { pathname, searchParams } = new URL(incoming.url ?? '/', 'http://stand-in');
   const body = await readBody(incoming);
@@ -113,7 +113,7 @@ async function answer(
   }
   if (pathname === '/_requests') return { body: requests.map(describe) };
 
-  await traffic.travel(incoming.socket);
+  await network.travel(incoming.socket);
   const [, host = '', path = '/'] = /^\/([^/]*)(.*)$/.exec(pathname) ?? [];
   const request: StandInRequest = {
     method: incoming.method ?? 'GET',
@@ -157,7 +157,7 @@ async function send(
   outgoing: ServerResponse,
   response: StandInResponse,
   headOnly: boolean,
-  traffic: LineTraffic,
+  network: SimulatedNetwork,
 ): Promise<void> {
   const { status = 200, headers = {}, body = '' } = response;
   const isJson = typeof body === 'object' && !Buffer.isBuffer(body) && !(body instanceof Readable);
@@ -170,7 +170,7 @@ async function send(
     outgoing.end();
     return;
   }
-  const carried = traffic.carry(isJson ? JSON.stringify(body) : body, outgoing.req.socket);
+  const carried = network.carry(isJson ? JSON.stringify(body) : body, outgoing.req.socket);
   if (carried instanceof Readable) await pipeline(carried, outgoing);
   else outgoing.end(carried);
 }

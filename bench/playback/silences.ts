@@ -6,12 +6,12 @@ import { Playlist } from '../../src/data/models/playlist';
 import { PlaylistDownloadInfo } from '../../src/data/models/playlist-download-info';
 import { Track } from '../../src/data/models/track';
 import { SettingsRepository } from '../../src/data/repositories/settings-repository';
-import type { Line } from '../../stand-in/control';
+import type { NetworkConditions } from '../../stand-in/control';
 import { type Library, measureInQor, playableSongs, queueTracks, trackOf } from '../tools/prepared-library';
 import { type Heard, pressAndListen } from '../tools/press-and-listen';
 import type { Print } from '../tools/timing';
 
-const NARROW: Line = { roundTripMs: 200, megabitsPerSecond: 1 };
+const NARROW: NetworkConditions = { roundTripMs: 200, megabitsPerSecond: 1 };
 const MINUTE_MS = 60_000;
 const DOWNLOADS_BEGIN_MS = 5000;
 const PLAYLIST = 'Evening';
@@ -70,7 +70,7 @@ function hear({ hasNext, covers, before, meanwhile }: Minute): Promise<Heard> {
     const song = page.locator('button[data-row-focus]', { hasText: 'Queued' }).last();
     await song.hover();
     await page.waitForLoadState('networkidle');
-    standIn.control.line = NARROW;
+    standIn.control.network = NARROW;
     await before?.(page);
     const [heard] = await Promise.all([pressAndListen(song, MINUTE_MS), meanwhile?.(page)]);
     return heard;

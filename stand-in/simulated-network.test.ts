@@ -1,22 +1,22 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { Outgoing } from '../host/network/outgoing';
-import type { Line } from './control';
+import type { NetworkConditions } from './control';
 import { noiseUrl } from './music/noise';
 import { startStandIn } from './server';
 
 const SONG = 'https://music.163.com/';
 const COVER = 'https://i.ytimg.com/vi_lc/';
 
-let setLine: (line: Line) => void;
+let setNetwork: (network: NetworkConditions) => void;
 let outgoing: Outgoing;
 
 beforeEach(async () => {
   const standIn = await startStandIn();
   onTestFinished(() => standIn.close());
   outgoing = new Outgoing(standIn.rewriteUrl);
-  setLine = (line) => {
-    standIn.control.line = line;
+  setNetwork = (network) => {
+    standIn.control.network = network;
   };
 });
 
@@ -44,7 +44,7 @@ async function fetched(url: string) {
 }
 
 it('adds the connection time only to the first request to each host', async () => {
-  setLine({ roundTripMs: 100, megabitsPerSecond: 100 });
+  setNetwork({ roundTripMs: 100, megabitsPerSecond: 100 });
   const [song, cover] = [await fetched(SONG), await fetched(COVER)];
   expect(Math.min(song.ms, cover.ms)).toBeGreaterThan(295);
   const again = [];
@@ -56,23 +56,23 @@ it('adds the connection time only to the first request to each host', async () =
 });
 
 it('shares the bandwidth among all connections', async () => {
-  setLine({ roundTripMs: 1, megabitsPerSecond: 8 });
+  setNetwork({ roundTripMs: 1, megabitsPerSecond: 8 });
   const start = performance.now();
   await Promise.all(['a', 'b', 'c'].map((name) => fetched(noiseUrl(name, 200_000))));
   expect(performance.now() - start).toBeGreaterThan(590);
 });
 
 it('simulates TCP slow start on a new connection', async () => {
-  setLine({ roundTripMs: 100, megabitsPerSecond: 1000 });
+  setNetwork({ roundTripMs: 100, megabitsPerSecond: 1000 });
   // Three round trips until the first bytes, and three more until the window is large enough.
   expect((await fetched(noiseUrl('large', 200_000))).ms).toBeGreaterThan(595);
 });
 
 it("buffers little for clients that don't read", async () => {
-  setLine({ roundTripMs: 1, megabitsPerSecond: 1000 });
+  setNetwork({ roundTripMs: 1, megabitsPerSecond: 1000 });
   const message = await ask(noiseUrl('unread', 10_000_000));
   await delay(1000);
-  setLine({ roundTripMs: 1, megabitsPerSecond: 0.1 });
+  setNetwork({ roundTripMs: 1, megabitsPerSecond: 0.1 });
   let bytes = 0;
   message.on('data', (chunk) => {
     bytes += chunk.length;
