@@ -1,6 +1,6 @@
 import type { WebSocketRoute } from 'playwright-core';
 import { expect } from 'vitest';
-import { BRIDGE_PATH, BROKEN_OFF } from '../src/platform/window-seat';
+import { BRIDGE_PATH, BROKEN_OFF } from '../src/platform/page-session';
 import { it } from './tools/journey';
 
 const brokenOff = { code: BROKEN_OFF };

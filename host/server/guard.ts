@@ -1,6 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { SECRET } from '../../src/platform/window-seat';
+import { SECRET } from '../../src/platform/page-session';
 import type { WindowEntry } from '../window/window';
 import type { ReadGround } from './page-files';
 

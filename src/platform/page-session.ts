@@ -10,7 +10,7 @@ export const SECRET = 'secret';
 /** Close code of a broken connection. All other codes are final. */
 export const BROKEN_OFF = 1006;
 /** The page or the host has ended. */
-export const SEAT_LEFT = 4000;
-/** Only one window can be connected at a time. "Taken": another one is. "Lost": another one has taken over. */
-export const SEAT_TAKEN = 4001;
-export const SEAT_LOST = 4002;
+export const SESSION_ENDED = 4000;
+/** Only one window can be connected at a time. "Occupied": another one is. "Lost": another one has taken over. */
+export const SESSION_OCCUPIED = 4001;
+export const SESSION_LOST = 4002;
