@@ -55,7 +55,7 @@ let isViewReading = false;
  * later.
  */
 export function readForView<T>(container: Container, provider: Provider<T>): T {
-  const giveUp = container.keepUntilHeard(provider);
+  const giveUp = container.keepUntilObserved(provider);
   if (giveUp) setTimeout(giveUp, SUBSCRIBES_WITHIN_MS);
   const wasReading = isViewReading;
   isViewReading = true;
