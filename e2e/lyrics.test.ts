@@ -188,10 +188,10 @@ it("always shows the lyrics window in the main window's theme, light or dark", a
   await button(page, 'Show details').click();
   await button(page, 'Lyrics').click();
   const lyricsWindow = await popOut(page);
-  const ground = (view: Page) => view.evaluate(() => getComputedStyle(document.body).backgroundColor);
-  const light = await ground(page);
-  await expect.poll(() => ground(lyricsWindow)).toBe(light);
+  const background = (view: Page) => view.evaluate(() => getComputedStyle(document.body).backgroundColor);
+  const light = await background(page);
+  await expect.poll(() => background(lyricsWindow)).toBe(light);
   await page.emulateMedia({ colorScheme: 'dark' });
-  await expect.poll(() => ground(page)).not.toBe(light);
-  await expect.poll(() => ground(lyricsWindow)).toBe(await ground(page));
+  await expect.poll(() => background(page)).not.toBe(light);
+  await expect.poll(() => background(lyricsWindow)).toBe(await background(page));
 });

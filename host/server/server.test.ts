@@ -4,7 +4,7 @@ import { createConnection } from 'node:net';
 import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { SESSION_LOST, SESSION_OCCUPIED } from '../../src/platform/page-session';
-import { GROUND_FILE } from '../../src/platform/window-ground';
+import { STARTUP_STYLE_FILE } from '../../src/platform/startup-style';
 import { openTestMachine, type TestMachine } from '../../testing/test-platform';
 import { HostServer } from './server';
 
@@ -94,7 +94,7 @@ it('requires a cookie for the page and a secret for the bridge, but only the ung
 
 it("replaces the nonce placeholder in the page, but not in the theme's style sheet", async () => {
   await writeFile(`${test.folder}/index.html`, '<meta content="NONCE" /></head>the page');
-  await writeFile(`${test.folder}/${GROUND_FILE}`, `</style><style nonce="NONCE">$'`);
+  await writeFile(`${test.folder}/${STARTUP_STYLE_FILE}`, `</style><style nonce="NONCE">$'`);
   const page = await (await fetch(server.guard.origin, { headers: { cookie } })).text();
   const nonce = /content="(.+?)"/.exec(page)?.[1];
   expect(page).toBe(
