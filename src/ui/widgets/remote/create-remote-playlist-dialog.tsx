@@ -15,7 +15,7 @@ import { useTexts } from '../../../i18n/use-texts';
 import type { PrivacyStatus } from '../../../services/account/youtube/youtube-playlist-service';
 import type { OpenDialog } from '../dialogs/dialog-host';
 import { ModalDialog } from '../dialogs/modal-dialog';
-import type { ServiceLook } from './service-looks';
+import type { PlaylistServiceInfo } from './playlist-services';
 
 const PRIVACIES = {
   PUBLIC: { Icon: PublicIcon, label: 'privacyPublic' },
@@ -28,10 +28,13 @@ export interface NewRemotePlaylist {
   readonly privacy: PrivacyStatus;
 }
 
-export function CreateRemotePlaylistDialog({ look, ...dialog }: OpenDialog<NewRemotePlaylist> & { look: ServiceLook }) {
+export function CreateRemotePlaylistDialog({
+  service,
+  ...dialog
+}: OpenDialog<NewRemotePlaylist> & { service: PlaylistServiceInfo }) {
   const t = useTexts();
   const [name, setName] = useState('');
-  const [privacy, setPrivacy] = useState(look.initialPrivacy);
+  const [privacy, setPrivacy] = useState(service.initialPrivacy);
   const hasName = name.trim() !== '';
   const confirm = (event: FormEvent) => {
     event.preventDefault();
@@ -40,14 +43,14 @@ export function CreateRemotePlaylistDialog({ look, ...dialog }: OpenDialog<NewRe
   return (
     <ModalDialog {...dialog} maxWidth="xs">
       <form noValidate onSubmit={confirm}>
-        <DialogTitle>{t.remote[look.createLabel]}</DialogTitle>
+        <DialogTitle>{t.remote[service.createLabel]}</DialogTitle>
         <DialogContent>
           <TextField
             autoFocus
             fullWidth
             margin="dense"
             autoComplete="off"
-            label={t.remote[look.nameHint]}
+            label={t.remote[service.nameHint]}
             value={name}
             onChange={({ target }) => setName(target.value)}
           />
@@ -60,7 +63,7 @@ export function CreateRemotePlaylistDialog({ look, ...dialog }: OpenDialog<NewRe
             onChange={(_, chosen: PrivacyStatus | null) => setPrivacy(chosen ?? privacy)}
             sx={{ mt: 1.5 }}
           >
-            {look.privacies.map((value) => {
+            {service.privacies.map((value) => {
               const { Icon, label } = PRIVACIES[value];
               return (
                 <ToggleButton
