@@ -1,8 +1,8 @@
 import { fileURLToPath } from 'node:url';
 import manifest from '../package.json';
 import { type AudioEngineOptions, checkAudioEngine } from './audio-engine/host-audio-engines';
+import { HostServices } from './host-services';
 import { askInstance, claimInstance } from './instance';
-import { Machine } from './machine';
 import type { RewriteUrl } from './network/diversion';
 import type { StartOptions } from './options';
 import { HostServer } from './server/server';
@@ -51,7 +51,7 @@ export async function runHost(
   }
 
   const keyring = new SystemKeyring(built('host/keyring-process.js'), folders.data);
-  const machine = new Machine({
+  const services = new HostServices({
     folders,
     systemName: process.platform,
     audioEngine: options.usesMpv ? { processFile: audioProcessFile, mpvOptions } : null,
@@ -63,7 +63,7 @@ export async function runHost(
     keyring,
   });
   const server = await HostServer.start({
-    machine,
+    services,
     pageFolder: fileURLToPath(built('page')),
     dataFolder: folders.data,
   });
@@ -71,7 +71,7 @@ export async function runHost(
   const stopped = untilSignal();
   const browser = options.opensWindow ? findBrowser() : null;
   if (browser) {
-    window = await AppWindow.open(browser, server.guard.inviteWindow(), folders.data, machine.warnings.warn);
+    window = await AppWindow.open(browser, server.guard.inviteWindow(), folders.data, services.warnings.warn);
     server.guard.expectWindow(window.hasCookie);
   }
   const hadWindow = await Promise.race([window?.closed ?? false, stopped]);
@@ -88,7 +88,7 @@ export async function runHost(
   greet = () => null;
   await window?.close();
   await server.close();
-  await machine.loginBrowsers.closeAll();
+  await services.loginBrowsers.closeAll();
   keyring.close();
   instance.close();
 }

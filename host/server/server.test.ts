@@ -5,21 +5,21 @@ import { afterAll, beforeAll, expect, it, onTestFinished, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { SESSION_LOST, SESSION_OCCUPIED } from '../../src/platform/page-session';
 import { STARTUP_STYLE_FILE } from '../../src/platform/startup-style';
-import { openTestMachine, type TestMachine } from '../../testing/test-platform';
+import { openTestHostServices, type TestHostServices } from '../../testing/test-platform';
 import { HostServer } from './server';
 
-let test: TestMachine;
+let test: TestHostServices;
 let server: HostServer;
 let cookie: string;
 let mediaPath: string;
 let bridgePath: string;
 
 beforeAll(async () => {
-  test = await openTestMachine();
+  test = await openTestHostServices();
   await writeFile(`${test.folder}/index.html`, 'the page');
   await writeFile(`${test.folder}/cover.png`, 'a picture');
-  server = await HostServer.start({ machine: test.machine, pageFolder: test.folder, dataFolder: test.folder });
-  mediaPath = `/media/${test.machine.media.register({ path: `${test.folder}/cover.png` })}`;
+  server = await HostServer.start({ services: test.services, pageFolder: test.folder, dataFolder: test.folder });
+  mediaPath = `/media/${test.services.media.register({ path: `${test.folder}/cover.png` })}`;
   const entrance = await fetch(server.guard.invite());
   bridgePath = `/bridge?secret=${/'secret', '(.+?)'/.exec(await entrance.text())?.[1]}`;
   cookie = entrance.headers.getSetCookie()[0]?.split(';')[0] ?? '';
