@@ -64,26 +64,26 @@ const answers: Readonly<Record<string, Answer>> = {
     data: { artist: { id: Number(id), avatar: `http://p1.music.126.net/artist/${id}.jpg` } },
   }),
 
-  'nuser/account/get': loggedIn((user) => ({
+  'nuser/account/get': withLogin((user) => ({
     code: 200,
     account: { id: listener.userId },
     profile: { ...listener, avatarUrl: 'http://p1.music.126.net/user/listener.jpg', vipType: user.isMember ? 11 : 0 },
   })),
 
-  'user/playlist': loggedIn((_user, _parameters, { control }) => ({
+  'user/playlist': withLogin((_user, _parameters, { control }) => ({
     code: 200,
     more: false,
     playlist: control.playlists.netease.filter(({ creator }) => creator.userId !== service.userId).map(playlistEntry),
   })),
 
-  'playlist/create': loggedIn((_user, { name = '', privacy }, { control }) => {
+  'playlist/create': withLogin((_user, { name = '', privacy }, { control }) => {
     const playlists = control.playlists.netease;
     const id = 700_200_000 + playlists.length;
     playlists.push({ id, name, description: null, creator: listener, isPrivate: privacy === '10', songIds: [] });
     return { code: 200, id, playlist: { id, name } };
   }),
 
-  'playlist/manipulate/tracks': loggedIn((_user, { pid, op, trackIds = '[]' }, { control }) => {
+  'playlist/manipulate/tracks': withLogin((_user, { pid, op, trackIds = '[]' }, { control }) => {
     const playlist = control.playlists.netease.find(({ id }) => id === Number(pid));
     if (playlist?.creator.userId !== listener.userId) return { code: 404, message: 'playlist not exist' };
     const ids = (JSON.parse(trackIds) as (string | number)[]).map(Number);
@@ -243,7 +243,7 @@ function account(request: StandInRequest): { isMember: boolean } | null {
   return login === undefined || request.control.logins.netease === 'expired' ? null : { isMember: login !== 'free' };
 }
 
-function loggedIn(
+function withLogin(
   answer: (user: { isMember: boolean }, parameters: Parameters, request: StandInRequest) => object,
 ): Answer {
   return (parameters, request) => {
