@@ -3,8 +3,8 @@ import type { IncomingMessage, ServerResponse } from 'node:http';
 import { RpcTarget } from 'capnweb';
 import { isHttpFailure } from '../../src/platform/http';
 import type { ImageRequest, Images } from '../../src/platform/images';
+import { Semaphore } from '../semaphore';
 import type { Warn } from '../system/warnings';
-import { Turns } from '../turns';
 import { readWhole } from './answer-body';
 import type { ImageFiles } from './image-files';
 import { discard, type Outgoing } from './outgoing';
@@ -44,7 +44,7 @@ export class ImageRelay {
   readonly #pictures = new Map<string, Picture>();
   /** Pages whose player needs the bandwidth. */
   readonly #priorityPages = new Set<HostImages>();
-  readonly #turns = new Turns(FETCHES_AT_ONCE);
+  readonly #semaphore = new Semaphore(FETCHES_AT_ONCE);
   #secret = randomBytes(32);
 
   constructor(outgoing: Outgoing, files: ImageFiles, warn: Warn) {
@@ -63,7 +63,7 @@ export class ImageRelay {
   setPlayerNeedsBandwidth(page: HostImages, needsBandwidth: boolean): void {
     if (needsBandwidth) this.#priorityPages.add(page);
     else this.#priorityPages.delete(page);
-    this.#turns.setPlaces(this.#priorityPages.size > 0 ? FETCHES_BESIDE_PRIORITY_PLAYER : FETCHES_AT_ONCE);
+    this.#semaphore.setPlaces(this.#priorityPages.size > 0 ? FETCHES_BESIDE_PRIORITY_PLAYER : FETCHES_AT_ONCE);
   }
 
   /** Also changes the URLs, because browsers would keep showing the old images from memory. */
@@ -120,7 +120,7 @@ export class ImageRelay {
   }
 
   async #fetchInTurn(picture: Picture, signal: AbortSignal): Promise<Buffer | null> {
-    await this.#turns.begin();
+    await this.#semaphore.acquire();
     try {
       let failure: unknown = null;
       for (const url of picture.urls) {
@@ -137,7 +137,7 @@ export class ImageRelay {
       if (failure) throw failure;
       return null;
     } finally {
-      this.#turns.end();
+      this.#semaphore.release();
     }
   }
 

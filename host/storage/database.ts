@@ -68,13 +68,13 @@ class HostDatabase extends RpcTarget implements SqlDatabase {
   }
 
   async begin(): Promise<SqlTransaction> {
-    await this.#takeTurn();
+    await this.#acquireWriter();
     try {
       const transaction = new HostTransaction(this.#file, () => this.#running.delete(transaction));
       this.#running.add(transaction);
       return transaction;
     } catch (error) {
-      this.#file.turns.end();
+      this.#file.semaphore.release();
       throw error;
     }
   }
@@ -96,19 +96,19 @@ class HostDatabase extends RpcTarget implements SqlDatabase {
   }
 
   async #write<R>(action: (writer: Connection) => R): Promise<R> {
-    await this.#takeTurn();
+    await this.#acquireWriter();
     try {
       return action(this.#file.writer);
     } finally {
-      this.#file.turns.end();
+      this.#file.semaphore.release();
     }
   }
 
-  async #takeTurn(): Promise<void> {
+  async #acquireWriter(): Promise<void> {
     this.#refuseWhenClosed();
-    await this.#file.turns.begin();
+    await this.#file.semaphore.acquire();
     if (this.#isOpen) return;
-    this.#file.turns.end();
+    this.#file.semaphore.release();
     this.#refuseWhenClosed();
   }
 
@@ -188,7 +188,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
    * write would hang.
    */
   #endWhenIdle(): void {
-    if (this.#isIdle && this.#file.turns.hasWaiting) this.#end(over('it did nothing while others waited'));
+    if (this.#isIdle && this.#file.semaphore.hasWaiting) this.#end(over('it did nothing while others waited'));
     this.#isIdle = true;
   }
 
@@ -198,7 +198,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
     this.#endReason = reason;
     clearInterval(this.#idleWatch);
     if (this.#file.writer.isInTransaction) this.#file.writer.execute('ROLLBACK');
-    this.#file.turns.end();
+    this.#file.semaphore.release();
     this.#onEnd();
   }
 }

@@ -1,5 +1,5 @@
 /** Limits how many tasks run at once. The others wait in the order of their arrival. */
-export class Turns {
+export class Semaphore {
   readonly #waiting: (() => void)[] = [];
   #places: number;
   #taken = 0;
@@ -14,15 +14,15 @@ export class Turns {
     this.#letIn();
   }
 
-  /** Resolves when it is the caller's turn, which lasts until `end` is called. */
-  async begin(): Promise<void> {
+  /** Resolves when it is the caller's turn, which lasts until `release` is called. */
+  async acquire(): Promise<void> {
     await new Promise<void>((resolve) => {
       this.#waiting.push(resolve);
       this.#letIn();
     });
   }
 
-  end(): void {
+  release(): void {
     this.#taken -= 1;
     this.#letIn();
   }
