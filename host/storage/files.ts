@@ -5,8 +5,8 @@ import { RpcTarget } from 'capnweb';
 import type { ApplicationFolders, FileEntry, Files } from '../../src/platform/files';
 import { streamOf } from '../../src/platform/stream-of';
 import type { FolderAccess } from './folder-access';
-import { patientRename } from './patient-rename';
-import { writeWhole } from './write-whole';
+import { renameWithRetry } from './rename-with-retry';
+import { writeFileAtomic } from './write-file-atomic';
 
 export class HostFiles extends RpcTarget implements Files {
   readonly #folders: ApplicationFolders;
@@ -52,11 +52,11 @@ export class HostFiles extends RpcTarget implements Files {
   }
 
   writeText(path: string, text: string | ReadableStream<string>): Promise<void> {
-    return writeWhole(this.#access.check(path), text);
+    return writeFileAtomic(this.#access.check(path), text);
   }
 
   writeBytes(path: string, bytes: Uint8Array): Promise<void> {
-    return writeWhole(this.#access.check(path), bytes);
+    return writeFileAtomic(this.#access.check(path), bytes);
   }
 
   appendText(path: string, text: string): Promise<void> {
@@ -87,7 +87,7 @@ export class HostFiles extends RpcTarget implements Files {
   }
 
   rename(from: string, to: string): Promise<void> {
-    return patientRename(this.#access.check(from), this.#access.check(to));
+    return renameWithRetry(this.#access.check(from), this.#access.check(to));
   }
 
   copy(from: string, to: string): Promise<void> {

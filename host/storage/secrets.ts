@@ -5,7 +5,7 @@ import { RpcTarget } from 'capnweb';
 import type { Secrets, SecureStorageFailure } from '../../src/platform/secrets';
 import type { Warn } from '../system/warnings';
 import { KeyFile, KeyringKey, type KeyStore, setAside } from './secret-key';
-import { writeWhole } from './write-whole';
+import { writeFileAtomic } from './write-file-atomic';
 
 const CIPHER = 'aes-256-gcm';
 const IV_BYTES = 12;
@@ -90,7 +90,7 @@ export class HostSecrets extends RpcTarget implements Secrets {
     const change = this.#lastChange.then(async () => {
       const secrets = await this.#loadToChange();
       const changed = edit(secrets);
-      if (changed !== secrets) await writeWhole(this.#path, JSON.stringify(changed));
+      if (changed !== secrets) await writeFileAtomic(this.#path, JSON.stringify(changed));
     });
     this.#lastChange = change.catch(() => {});
     return change;

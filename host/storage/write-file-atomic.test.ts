@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rename, rm, utimes, writeFile } from 'node:
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
-import { writeWhole } from './write-whole';
+import { writeFileAtomic } from './write-file-atomic';
 
 vi.mock(import('node:fs/promises'), async (importOriginal) => {
   const original = await importOriginal();
@@ -17,7 +17,7 @@ it('deletes temporary files left by earlier runs, but no other files', async () 
     await utimes(join(folder, name), 0, 0);
   }
   await writeFile(join(folder, 'written-now.json.2.qor-draft'), '');
-  await writeWhole(join(folder, 'a.json'), '{}');
+  await writeFileAtomic(join(folder, 'a.json'), '{}');
   expect((await readdir(folder)).sort()).toEqual(['a.json', 'notes.tmp', 'written-now.json.2.qor-draft']);
 });
 
@@ -32,10 +32,10 @@ it('retries while Windows has the file locked, then reports the error', async ()
   const failure = (code: string) => Object.assign(new Error(code), { code });
 
   vi.mocked(rename).mockRejectedValueOnce(failure('EPERM')).mockRejectedValueOnce(failure('EBUSY'));
-  await writeWhole(path, 'new');
+  await writeFileAtomic(path, 'new');
   expect(await readFile(path, 'utf8')).toBe('new');
 
   vi.mocked(rename).mockRejectedValue(failure('EPERM'));
-  await expect(writeWhole(path, 'newer')).rejects.toThrow('EPERM');
+  await expect(writeFileAtomic(path, 'newer')).rejects.toThrow('EPERM');
   expect(await readdir(folder)).toEqual(['login.json']);
 });
