@@ -1,7 +1,7 @@
-import type { WordedFailure } from '../../core/errors/user-message';
+import type { UserFacingFailure } from '../../core/errors/user-message';
 import { t } from '../../i18n/texts';
 
-export class PlaylistNotFoundException extends Error implements WordedFailure {
+export class PlaylistNotFoundException extends Error implements UserFacingFailure {
   override readonly name = 'PlaylistNotFoundException';
   readonly playlistId: number;
 
@@ -15,7 +15,7 @@ export class PlaylistNotFoundException extends Error implements WordedFailure {
   }
 }
 
-export class PlaylistNameExistsException extends Error implements WordedFailure {
+export class PlaylistNameExistsException extends Error implements UserFacingFailure {
   override readonly name = 'PlaylistNameExistsException';
   readonly playlistName: string;
 

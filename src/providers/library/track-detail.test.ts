@@ -4,7 +4,7 @@ import { expect, it, vi } from 'vitest';
 import { songs } from '../../../stand-in/music/songs';
 import { openTestAccounts } from '../../../testing/test-accounts';
 import { openTestContainer } from '../../../testing/test-container';
-import { WordedError } from '../../core/errors/worded-error';
+import { UserFacingError } from '../../core/errors/user-facing-error';
 import { Track } from '../../data/models/track';
 import { VideoDetail } from '../../data/models/video-detail';
 import { settingsRepositoryProvider } from '../../data/repositories/settings-repository';
@@ -25,7 +25,7 @@ async function open() {
     getVideoDetail: (id) =>
       new Promise((resolve, reject) => {
         const answer = (title: string) => resolve(new VideoDetail({ title }));
-        asked.push({ id, answer, fail: () => reject(new WordedError('Offline')) });
+        asked.push({ id, answer, fail: () => reject(new UserFacingError('Offline')) });
       }),
   });
   let playing: Track | null = null;

@@ -1,9 +1,9 @@
 import { isSourceFailure } from '../../core/errors/source-failure';
+import { UserFacingError } from '../../core/errors/user-facing-error';
 import { isToldOfSong } from '../../core/errors/user-message';
-import { WordedError } from '../../core/errors/worded-error';
 import { t } from '../../i18n/texts';
 
-export class ImportException extends WordedError {
+export class ImportException extends UserFacingError {
   override readonly name: string = 'ImportException';
 }
 

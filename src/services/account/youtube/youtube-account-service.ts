@@ -1,5 +1,5 @@
 import * as v from 'valibot';
-import { WordedError } from '../../../core/errors/worded-error';
+import { UserFacingError } from '../../../core/errors/user-facing-error';
 import type { HttpClient } from '../../../core/http/http-client';
 import { HttpClientError } from '../../../core/http/http-client-error';
 import { Logger } from '../../../core/logging/logger';
@@ -70,7 +70,7 @@ export class YouTubeAccountService extends AccountService<YouTubeCredentials> {
     const missing = getMissingRequiredCookies(cookies).join(', ');
     if (missing) {
       log.warning(`YouTube login: missing required cookies: ${missing}`);
-      throw new WordedError(`Missing required YouTube cookies: ${missing}`);
+      throw new UserFacingError(`Missing required YouTube cookies: ${missing}`);
     }
     await this.login.begin(youtubeCredentialsOf(cookies));
     log.info('YouTube login successful');

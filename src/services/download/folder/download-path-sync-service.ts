@@ -1,4 +1,4 @@
-import { WordedError } from '../../../core/errors/worded-error';
+import { UserFacingError } from '../../../core/errors/user-facing-error';
 import { Logger } from '../../../core/logging/logger';
 import type { Database } from '../../../data/database/database';
 import { watchDatabase } from '../../../data/database/database-provider';
@@ -70,7 +70,7 @@ export class DownloadPathSyncService {
   async syncLocalFiles({ onProgress }: SyncOptions = {}): Promise<SyncResult> {
     const { files, workers } = this.#platform;
     const baseDir = await this.#pathManager.getCurrentDownloadPath();
-    if (baseDir === null) throw new WordedError(t.download.pathNotConfigured);
+    if (baseDir === null) throw new UserFacingError(t.download.pathNotConfigured);
     // Keep the downloads in the library, because their disk may be unplugged.
     if (baseDir === '' || !(await files.folderExists(baseDir))) return NOTHING_FOUND;
 
