@@ -248,8 +248,7 @@ export class TrackPlayback {
     const { requestId } = result;
     if (requestId !== this.requestId) return { kind: 'superseded', requestId };
 
-    const isOutage =
-      result.kind === 'failed' && PlaybackErrorPresenter.lastingTrouble(result.error).trouble === 'outage';
+    const isOutage = result.kind === 'failed' && PlaybackErrorPresenter.lastingFailure(result.error).kind === 'outage';
     streams.noteOutage(isOutage ? track.sourceType : null);
     if (result.kind === 'completed') {
       this.#gate.finishLoading({ stabilizesSeeks });

@@ -188,10 +188,10 @@ it('logs each skipped track with the reason', async () => {
   expect(messages.filter((message) => message.startsWith('Skipping'))).toEqual([
     'Skipping b (gone): YouTubeApiException: gone',
     'Skipping c (outage): BilibiliApiException: HTTP 502',
-    'Skipping d (line): YouTubeApiException: offline',
+    'Skipping d (network): YouTubeApiException: offline',
     'Skipping e (track): StreamOpenFailedException: response code: 404',
     'Skipping f (track): StreamOpenFailedException: Player error: code=0, message=decoding failed',
-    'Skipping g (line): No data arrives',
+    'Skipping g (network): No data arrives',
   ]);
 });
 
