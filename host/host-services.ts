@@ -9,7 +9,7 @@ import { ImageFiles } from './network/image-files';
 import { HostImages, ImageRelay } from './network/images';
 import { HostMedia } from './network/media/host-media';
 import { MediaRelay } from './network/media/media-relay';
-import { Outgoing } from './network/outgoing';
+import { NodeHttpClient } from './network/node-http-client';
 import { LentPlatform } from './server/lent-platform';
 import { HostDatabases } from './storage/database';
 import { HostFiles } from './storage/files';
@@ -48,7 +48,7 @@ export class HostServices {
   readonly loginBrowsers: LoginBrowsers;
   readonly #options: HostServicesOptions;
   readonly #access: FolderAccess;
-  readonly #outgoing: Outgoing;
+  readonly #client: NodeHttpClient;
   readonly #secrets: HostSecrets;
   readonly #imageFiles: ImageFiles;
   readonly #images: ImageRelay;
@@ -56,13 +56,13 @@ export class HostServices {
   constructor(options: HostServicesOptions) {
     this.#options = options;
     this.#access = new FolderAccess(options.folders.data);
-    this.#outgoing = new Outgoing(options.rewriteUrl);
+    this.#client = new NodeHttpClient(options.rewriteUrl);
     const { warn } = this.warnings;
     this.#secrets = new HostSecrets(options.folders.data, options.keyring, warn);
-    this.media = new MediaRelay(this.#outgoing, this.#access);
+    this.media = new MediaRelay(this.#client, this.#access);
     this.#imageFiles = new ImageFiles(join(options.folders.temporary, 'qor_network_image_cache'), IMAGES_MAXIMUM_BYTES);
-    this.#images = new ImageRelay(this.#outgoing, this.#imageFiles, warn);
-    const diversion = options.rewriteUrl ? this.#outgoing : null;
+    this.#images = new ImageRelay(this.#client, this.#imageFiles, warn);
+    const diversion = options.rewriteUrl ? this.#client : null;
     this.loginBrowsers = new LoginBrowsers(join(options.folders.temporary, 'login-windows'), diversion, warn);
   }
 
@@ -87,7 +87,7 @@ export class HostServices {
         audioEngine && new HostAudioEngines({ ...audioEngine, relay: this.media, warn: this.warnings.warn }),
       files: new HostFiles(folders, this.#access),
       databases: new HostDatabases(this.#access),
-      http: new HostHttp(this.#outgoing),
+      http: new HostHttp(this.#client),
       media: new HostMedia(this.media, origin + MEDIA_PATH),
       images: new HostImages(this.#images, this.#imageFiles, origin + IMAGES_PATH),
       secrets: this.#secrets,

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import { Outgoing } from '../host/network/outgoing';
+import { NodeHttpClient } from '../host/network/node-http-client';
 import type { NetworkConditions } from './control';
 import { noiseUrl } from './music/noise';
 import { startStandIn } from './server';
@@ -9,19 +9,19 @@ const SONG = 'https://music.163.com/';
 const COVER = 'https://i.ytimg.com/vi_lc/';
 
 let setNetwork: (network: NetworkConditions) => void;
-let outgoing: Outgoing;
+let client: NodeHttpClient;
 
 beforeEach(async () => {
   const standIn = await startStandIn();
   onTestFinished(() => standIn.close());
-  outgoing = new Outgoing(standIn.rewriteUrl);
+  client = new NodeHttpClient(standIn.rewriteUrl);
   setNetwork = (network) => {
     standIn.control.network = network;
   };
 });
 
 async function ask(url: string) {
-  const { message } = await outgoing.send({
+  const { message } = await client.send({
     url,
     method: 'GET',
     headers: {},

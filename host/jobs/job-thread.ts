@@ -1,6 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
 import { divertTo } from '../network/diversion';
-import { Outgoing } from '../network/outgoing';
+import { NodeHttpClient } from '../network/node-http-client';
 import { FolderAccess } from '../storage/folder-access';
 import { downloadJobs } from './downloads/download-jobs';
 import type { Job, JobThreadOptions } from './job';
@@ -26,7 +26,7 @@ async function runJob(): Promise<void> {
   const result = await job(parameters, {
     signal: cancellation.signal,
     access: new FolderAccess(dataFolder),
-    outgoing: new Outgoing(diversion ? divertTo(diversion) : undefined),
+    client: new NodeHttpClient(diversion ? divertTo(diversion) : undefined),
     report: (message) => port.postMessage({ message }),
   });
   port.postMessage({ result });

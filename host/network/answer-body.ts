@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http';
 import { pipeline, type Readable } from 'node:stream';
 import { constants, createBrotliDecompress, createGunzip, createInflate } from 'node:zlib';
-import { httpFailure } from './outgoing';
+import { httpFailure } from './node-http-client';
 
 /** Some servers declare an encoding without sending a body, as in redirects. Others omit the end of the data. */
 const LENIENT = { finishFlush: constants.Z_SYNC_FLUSH };

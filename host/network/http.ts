@@ -9,7 +9,7 @@ import type {
   HttpTextResponse,
 } from '../../src/platform/http';
 import { readWhole, unpacked } from './answer-body';
-import { type Answer, asHttpFailure, type Outgoing } from './outgoing';
+import { type Answer, asHttpFailure, type NodeHttpClient } from './node-http-client';
 
 const CONNECT_TIMEOUT_MS = 10_000;
 const RECEIVE_TIMEOUT_MS = 30_000;
@@ -19,12 +19,12 @@ const MAXIMUM_WHOLE_BYTES = 32_000_000;
 const READ_AHEAD = new CountQueuingStrategy({ highWaterMark: 16 });
 
 export class HostHttp extends RpcTarget implements Http {
-  readonly #outgoing: Outgoing;
+  readonly #client: NodeHttpClient;
   readonly #running = new Set<{ readonly key: string | undefined; readonly abort: AbortController }>();
 
-  constructor(outgoing: Outgoing) {
+  constructor(client: NodeHttpClient) {
     super();
-    this.#outgoing = outgoing;
+    this.#client = client;
   }
 
   async text(request: HttpRequest): Promise<HttpTextResponse> {
@@ -66,7 +66,7 @@ export class HostHttp extends RpcTarget implements Http {
     const end = () => this.#running.delete(running);
     this.#running.add(running);
     try {
-      const answer = await this.#outgoing.send({
+      const answer = await this.#client.send({
         url: request.url,
         method: request.method ?? 'GET',
         headers: { 'accept-encoding': 'gzip, deflate, br', ...request.headers },

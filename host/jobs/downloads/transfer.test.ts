@@ -6,7 +6,7 @@ import type { TransferParameters, TransferProgress } from '../../../src/platform
 import type { Failure } from '../../../stand-in/failures';
 import { NOISE_HOST, noise, noiseUrl } from '../../../stand-in/music/noise';
 import { type StandIn, startStandIn } from '../../../stand-in/server';
-import { Outgoing } from '../../network/outgoing';
+import { NodeHttpClient } from '../../network/node-http-client';
 import { FolderAccess } from '../../storage/folder-access';
 import { downloadJobs } from './download-jobs';
 
@@ -43,7 +43,7 @@ async function transfer(
     {
       signal,
       access: new FolderAccess(folder),
-      outgoing: new Outgoing(standIn.rewriteUrl),
+      client: new NodeHttpClient(standIn.rewriteUrl),
       report: (progress) => reports.push(progress),
     },
   );

@@ -1,5 +1,5 @@
 import { readWhole } from '../../network/answer-body';
-import type { Outgoing } from '../../network/outgoing';
+import type { NodeHttpClient } from '../../network/node-http-client';
 import type { SteeredBrowser } from '../steered-browser';
 
 const TIMEOUT_MS = 30_000;
@@ -16,9 +16,9 @@ interface PausedRequest {
  * Makes the host respond to all requests of a browser. In tests and the demo, the browser thus reaches simulated
  * services, but still sees the real https origins, with their redirects and cookies.
  */
-export async function divertRequests(browser: SteeredBrowser, outgoing: Outgoing): Promise<void> {
+export async function divertRequests(browser: SteeredBrowser, client: NodeHttpClient): Promise<void> {
   browser.on<{ requestId: string; request: PausedRequest }>('Fetch.requestPaused', ({ requestId, request }) => {
-    answer(request, outgoing).then(
+    answer(request, client).then(
       (response) => browser.tell('Fetch.fulfillRequest', { requestId, ...response }),
       () => browser.tell('Fetch.failRequest', { requestId, errorReason: 'ConnectionFailed' }),
     );
@@ -26,8 +26,8 @@ export async function divertRequests(browser: SteeredBrowser, outgoing: Outgoing
   await browser.ask('Fetch.enable');
 }
 
-async function answer({ url, method, headers, postData }: PausedRequest, outgoing: Outgoing) {
-  const { message } = await outgoing.send({
+async function answer({ url, method, headers, postData }: PausedRequest, client: NodeHttpClient) {
+  const { message } = await client.send({
     url,
     method,
     headers,
