@@ -3,7 +3,7 @@ import manifest from '../package.json';
 import { type AudioEngineOptions, checkAudioEngine } from './audio-engine/host-audio-engines';
 import { HostServices } from './host-services';
 import { askInstance, claimInstance } from './instance';
-import type { RewriteUrl } from './network/diversion';
+import type { RewriteUrl } from './network/rewrite-url';
 import type { StartOptions } from './options';
 import { HostServer } from './server/server';
 import { createFolders } from './storage/folders';

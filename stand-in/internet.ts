@@ -1,4 +1,4 @@
-import { divertTo, type RewriteUrl } from '../host/network/diversion';
+import { type RewriteUrl, rewriteUrlsTo } from '../host/network/rewrite-url';
 
 export const STAND_IN_REPOSITORY = 'stand-in/qor';
 
@@ -15,7 +15,7 @@ export interface Internet {
 export function internetAt(standInUrls: readonly string[]): Internet {
   return {
     repository: STAND_IN_REPOSITORY,
-    rewriteUrl: divertTo(standInUrls),
+    rewriteUrl: rewriteUrlsTo(standInUrls),
     async lookUpHost() {
       await fetch(`${standInUrls[0]}/_requests`, { method: 'HEAD' });
       return ['127.0.0.1'];

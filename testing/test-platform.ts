@@ -5,7 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { RpcSession } from 'capnweb';
 import { HostServices, type HostServicesOptions } from '../host/host-services';
-import type { RewriteUrl } from '../host/network/diversion';
+import type { RewriteUrl } from '../host/network/rewrite-url';
 import { createFolders } from '../host/storage/folders';
 import { BRIDGE_LIMITS, reachHost } from '../src/platform/bridge';
 import { BridgeTransport, type Wire } from '../src/platform/bridge-transport';

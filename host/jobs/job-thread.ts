@@ -1,6 +1,6 @@
 import { parentPort, workerData } from 'node:worker_threads';
-import { divertTo } from '../network/diversion';
 import { NodeHttpClient } from '../network/node-http-client';
+import { rewriteUrlsTo } from '../network/rewrite-url';
 import { FolderAccess } from '../storage/folder-access';
 import { downloadJobs } from './downloads/download-jobs';
 import type { Job, JobThreadOptions } from './job';
@@ -12,7 +12,7 @@ async function runJob(): Promise<void> {
   const port = parentPort;
   if (!port) throw new Error('Jobs run on worker threads');
 
-  const { name, parameters, dataFolder, diversion } = workerData as JobThreadOptions & {
+  const { name, parameters, dataFolder, rewriteServers } = workerData as JobThreadOptions & {
     name: string;
     parameters: never;
   };
@@ -26,7 +26,7 @@ async function runJob(): Promise<void> {
   const result = await job(parameters, {
     signal: cancellation.signal,
     access: new FolderAccess(dataFolder),
-    client: new NodeHttpClient(diversion ? divertTo(diversion) : undefined),
+    client: new NodeHttpClient(rewriteServers ? rewriteUrlsTo(rewriteServers) : undefined),
     report: (message) => port.postMessage({ message }),
   });
   port.postMessage({ result });

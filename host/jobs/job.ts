@@ -5,7 +5,7 @@ import type { FolderAccess } from '../storage/folder-access';
 export interface JobThreadOptions {
   readonly dataFolder: string;
   /** URLs of the servers that replace the internet in tests and the demo. */
-  readonly diversion: readonly string[] | undefined;
+  readonly rewriteServers: readonly string[] | undefined;
 }
 
 export interface JobContext<Message = never> {

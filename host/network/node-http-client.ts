@@ -4,7 +4,7 @@ import { addAbortSignal } from 'node:stream';
 import type { Timer } from '../../src/platform/clock';
 import { type HttpFailure, type HttpFailureKind, isHttpFailure } from '../../src/platform/http';
 import { LONGEST_WAIT_MS, startTimer } from '../../src/platform/start-timer';
-import type { RewriteUrl } from './diversion';
+import type { RewriteUrl } from './rewrite-url';
 import { areSystemCertificatesTrusted, trustSystemCertificates } from './system-certificates';
 
 type Headers = Readonly<Record<string, string>>;
