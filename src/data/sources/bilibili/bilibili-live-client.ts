@@ -25,7 +25,7 @@ import {
   UNNUMBERED_FAILURE,
 } from './bilibili-request';
 import { steadiestFirst } from './bilibili-streams';
-import { BanWaits } from './refusal-ladder';
+import { BanWaits } from './risk-control-fallbacks';
 
 const log = new Logger('BilibiliLiveClient');
 /** The service's maximum. */

@@ -8,7 +8,7 @@ import { listOf } from '../check-answer';
 import { BilibiliApiException } from '../source-api-exception';
 import { UNNUMBERED_FAILURE } from './bilibili-request';
 import { searchBilibili } from './bilibili-search';
-import type { RefusalLadder } from './refusal-ladder';
+import type { RiskControlFallbacks } from './risk-control-fallbacks';
 
 const log = new Logger('BilibiliSource');
 
@@ -25,7 +25,7 @@ const schema = v.nullish(
 type Entry = v.InferOutput<typeof schema>['result'][number];
 
 export async function searchLiveRooms(
-  ladder: RefusalLadder,
+  fallbacks: RiskControlFallbacks,
   keyword: string,
   filter: LiveRoomFilter,
   page: number,
@@ -33,7 +33,7 @@ export async function searchLiveRooms(
 ): Promise<LiveSearchResult> {
   const search = async (type: string, read: (entry: unknown) => LiveRoom, isWanted = (_entry: Entry) => true) => {
     const query = { search_type: type, keyword, page, page_size: PAGE_SIZE };
-    const { result, numResults } = await searchBilibili(ladder, schema, query, access);
+    const { result, numResults } = await searchBilibili(fallbacks, schema, query, access);
     return new LiveSearchResult({
       rooms: readRooms(result.filter(isWanted), read),
       page,

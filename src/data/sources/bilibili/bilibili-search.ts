@@ -4,16 +4,16 @@ import { Logger } from '../../../core/logging/logger';
 import type { SearchAccess } from '../capabilities';
 import { SEARCH_PAGE } from './bilibili-config';
 import { isAnswer, isRateLimited } from './bilibili-request';
-import { type AskOnPath, BanWaits, type RefusalLadder } from './refusal-ladder';
+import { type AskOnPath, BanWaits, type RiskControlFallbacks } from './risk-control-fallbacks';
 
 const log = new Logger('BilibiliSource');
 
 /**
  * The usual endpoint sends many visitors only a captcha ticket, while the older one often works. If the older one
- * responds with any error, the search counts as rate-limited, so that `ladder` tries the login next.
+ * responds with any error, the search counts as rate-limited, so that `fallbacks` tries the login next.
  */
 export function searchBilibili<S extends v.GenericSchema>(
-  ladder: RefusalLadder,
+  fallbacks: RiskControlFallbacks,
   schema: S,
   fields: HttpFields,
   access: SearchAccess,
@@ -34,5 +34,5 @@ export function searchBilibili<S extends v.GenericSchema>(
       throw refusal;
     }
   };
-  return ladder.ask([askUsual, askOlder], { ...access, waits: new BanWaits() });
+  return fallbacks.ask([askUsual, askOlder], { ...access, waits: new BanWaits() });
 }
