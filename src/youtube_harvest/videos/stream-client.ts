@@ -1,7 +1,7 @@
 import { Logger } from '../../core/logging/logger';
 import { parseVideoId } from '../common/video-id';
 import { VideoUnavailableException } from '../exceptions/harvest-exception';
-import { requirePlayable } from '../reverse_engineering/player-answer';
+import { requirePlayable } from '../reverse_engineering/player-response';
 import type { YoutubeApi } from '../reverse_engineering/youtube-api';
 import type { YoutubeApiClient } from '../reverse_engineering/youtube-config';
 import type { StreamInfo } from './stream-info';

@@ -1,7 +1,7 @@
 import { at, findRenderer, listAt, numberAt, textAt } from '../common/answer-reader';
 import { parseCount } from '../common/parse-count';
 import { UnexpectedAnswerException } from '../exceptions/harvest-exception';
-import { requirePlayable, requireVideo } from '../reverse_engineering/player-answer';
+import { requirePlayable, requireVideo } from '../reverse_engineering/player-response';
 
 export interface Video {
   readonly id: string;
