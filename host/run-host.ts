@@ -8,8 +8,8 @@ import type { StartOptions } from './options';
 import { HostServer } from './server/server';
 import { createFolders } from './storage/folders';
 import { SystemKeyring } from './storage/secret-key';
+import { repositoryOf } from './system/github-repository';
 import type { LookUpHost } from './system/look-up-host';
-import { repositoryOf } from './system/repository';
 import { findBrowser } from './window/find-browser';
 import { AppWindow } from './window/window';
 

@@ -5,7 +5,7 @@ import { livePlaylist, liveSegment } from '../music/live-hls';
 import { findByWords } from '../music/songs';
 import type { Route, StandInRequest, StandInResponse } from '../route';
 import { isSignedIn } from './bilibili-account';
-import { escaped } from './escaped';
+import { escapeHtml } from './escape-html';
 
 interface Room extends Sound {
   readonly roomId: number;
@@ -97,7 +97,7 @@ export const bilibiliLiveRoutes: readonly Route[] = [
   live('/room/v1/Room/get_info', 'room_id', (room, status) => ({
     uid: room.uid,
     room_id: room.roomId,
-    title: escaped(room.title),
+    title: escapeHtml(room.title),
     user_cover: `https://i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
     keyframe: `https://i0.hdslb.com/bfs/live-key-frame/${room.roomId}.jpg`,
     online: room.audience,
@@ -169,7 +169,7 @@ export function searchBroadcastingRooms(keyword: string, control: StandInControl
       roomid: room.roomId,
       uid: room.uid,
       uname: room.uname,
-      title: `<em class="keyword">${escaped(room.title)}</em>`,
+      title: `<em class="keyword">${escapeHtml(room.title)}</em>`,
       user_cover: `//i0.hdslb.com/bfs/live/${room.roomId}.jpg`,
       uface: face(room.uid).replace('https:', ''),
       online: room.audience,

@@ -2,7 +2,7 @@ import { Button, Tooltip } from '@mui/material';
 import { useDialogs } from '../dialogs/dialog-host';
 import { type ColorPalette, showColorPalette } from './color-palette-dialog';
 import { ColorSwatch } from './color-swatch';
-import { formatColor } from './color-text';
+import { formatColor } from './hex-color';
 
 export function ColorPaletteButton(palette: ColorPalette) {
   const dialogs = useDialogs();

@@ -5,7 +5,7 @@ import type { Dialogs, OpenDialog } from '../dialogs/dialog-host';
 import { ModalDialog } from '../dialogs/modal-dialog';
 import { BrightnessPicker, HuePicker, SaturationValuePicker } from './color-pickers';
 import { ColorSwatch } from './color-swatch';
-import { formatColor, parseColor } from './color-text';
+import { formatColor, parseColor } from './hex-color';
 import { argbFromHsv, type Hsv, hsvFromArgb } from './hsv';
 
 export interface ColorPalette {

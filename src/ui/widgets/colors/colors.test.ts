@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatColor, parseColor } from './color-text';
+import { formatColor, parseColor } from './hex-color';
 import { argbFromHsv, hsvFromArgb } from './hsv';
 
 it.each([

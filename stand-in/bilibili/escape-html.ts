@@ -1,4 +1,4 @@
 /** Escapes text as Bilibili does in titles and comments. */
-export function escaped(text: string): string {
+export function escapeHtml(text: string): string {
   return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll("'", '&#39;');
 }

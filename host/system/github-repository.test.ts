@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { repositoryOf } from './repository';
+import { repositoryOf } from './github-repository';
 
 it.each([
   ['some-one/qor', 'some-one/qor'],
