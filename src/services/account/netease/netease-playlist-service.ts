@@ -134,8 +134,8 @@ function ensureSuccess(answer: Answer, fallbackCode: string): Answer {
   if (answer.code === '200') return answer;
   const { kind, message } = refusalOf(Number(answer.code));
   if (kind === 'loginRequired') throw notLoggedIn();
-  const isWorded = kind === 'rateLimited' || kind === 'unavailable';
-  throw new NeteasePlaylistException(answer.code || fallbackCode, isWorded ? message : null);
+  const hasUserMessage = kind === 'rateLimited' || kind === 'unavailable';
+  throw new NeteasePlaylistException(answer.code || fallbackCode, hasUserMessage ? message : null);
 }
 
 function messageOf({ message, msg }: Answer): string {

@@ -18,7 +18,7 @@ import { platformProvider } from '../../../platform-provider';
 import { provider } from '../../../state/provider';
 import { EventStream, type Stream } from '../../../state/stream';
 import { type SourceAuthContext, sourceAuthContextProvider } from '../../account/source-auth-context';
-import { ImportException, wordedForPlaylist } from '../import-exception';
+import { ImportException, withPlaylistErrors } from '../import-exception';
 import { type Expansion, expandMultiPageVideos } from './expand-multi-page-videos';
 import type { ImportProgress, ImportStatus } from './import-progress';
 import {
@@ -115,7 +115,7 @@ export class ImportService {
     knownId: number | null,
   ): Promise<ImportResult> {
     this.#report('parsing', t.importSource.parsingMixPlaylist);
-    const mix = await wordedForPlaylist(source.getMixPlaylistInfo(request.link));
+    const mix = await withPlaylistErrors(source.getMixPlaylistInfo(request.link));
     this.#report('importing', t.importSource.creatingPlaylist);
     const result = await this.#store(knownId, (playlists) => playlists.addMix(request, mix));
     log.info(`Mix playlist imported: ${result.playlist.name} (playlistId: ${mix.playlistId})`);
@@ -125,7 +125,7 @@ export class ImportService {
   async #read(source: PlaylistParsingSource, { link, useAuth }: ImportRequest): Promise<RemotePlaylist> {
     const { sourceType } = source;
     const authHeaders = await this.#auth.playlistImportAuth(sourceType, useAuth);
-    const parsed = await wordedForPlaylist(this.#parse(source, link, authHeaders));
+    const parsed = await withPlaylistErrors(this.#parse(source, link, authHeaders));
     const { tracks, missingCount } = await this.#expand(sourceType, parsed.tracks, authHeaders);
     // Don't treat an empty list as complete, because an expired login or a private playlist looks the same.
     const isWhole = parsed.isWhole && parsed.listedIds.length > 0;
