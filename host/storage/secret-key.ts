@@ -62,7 +62,7 @@ export class SystemKeyring implements KeyStore {
         else resolve(answer.password);
         child.disconnect();
       });
-      child.once('disconnect', () => reject(new Error('The keyring gave no answer')));
+      child.once('disconnect', () => reject(new Error('The keyring process exited without a response')));
       child.on('error', reject);
       child.send(request);
     });

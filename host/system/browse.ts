@@ -40,7 +40,7 @@ export async function browse(path: string): Promise<FolderListing> {
 
 export async function createFolder(parent: string, name: string): Promise<string> {
   if (basename(name) !== name || /^\.*$/.test(name)) {
-    throw Object.assign(new Error(`EINVAL: no name for a folder, '${name}'`), { code: 'EINVAL' });
+    throw Object.assign(new Error(`EINVAL: invalid folder name, '${name}'`), { code: 'EINVAL' });
   }
   const path = join(parent, name);
   await mkdir(path, { recursive: true });

@@ -16,7 +16,7 @@ export async function lookUpHost(name: string, timeoutMs: number): Promise<strin
   const answers = [resolver.resolve4(name), resolver.resolve6(name), askSystem(name)];
   let late: Timer | undefined;
   const timeout = new Promise<never>((_, reject) => {
-    late = startTimer(timeoutMs, () => reject(new Error(`No answer for ${name} in time`)));
+    late = startTimer(timeoutMs, () => reject(new Error(`Looking up ${name} timed out`)));
   });
   try {
     return await Promise.race([Promise.any(answers), timeout]);

@@ -10,12 +10,12 @@ export abstract class Notifier<S> {
   protected abstract build(): S;
 
   protected get ref(): Ref {
-    if (!this.#ref) throw new Error('A notifier can be used once its provider was read');
+    if (!this.#ref) throw new Error('The notifier was used before its provider was read');
     return this.#ref;
   }
 
   get state(): S {
-    if (!this.#state) throw new Error('The state is not built yet');
+    if (!this.#state) throw new Error('The state has not been built yet');
     return this.#state.value;
   }
 

@@ -12,7 +12,7 @@ export function ContainerScope({ container, children }: { container: Container; 
 /** For calling actions: `container.read(playlistListProvider.notifier).deletePlaylist(id)`. */
 export function useContainer(): Container {
   const container = useContext(ContainerContext);
-  if (!container) throw new Error('No ContainerScope around this view');
+  if (!container) throw new Error('This view must be inside a ContainerScope');
   return container;
 }
 

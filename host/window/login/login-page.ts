@@ -84,7 +84,7 @@ export class LoginPage {
       },
     );
     // Omits the page's own error, which might quote a token.
-    if (exceptionDetails) throw new Error(`A script failed in the login window, or that has left ${origin}`);
+    if (exceptionDetails) throw new Error(`The script failed, or the login window has left ${origin}`);
     return result.value;
   }
 

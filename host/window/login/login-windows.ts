@@ -15,7 +15,7 @@ export class HostLoginWindows extends RpcTarget implements LoginWindows {
   }
 
   async open(url: string, onEvent: (event: LoginWindowEvent) => void): Promise<LoginWindow> {
-    if (URL.parse(url)?.protocol !== 'https:') throw new Error('A login window opens only at an https address');
+    if (URL.parse(url)?.protocol !== 'https:') throw new Error('A login window needs an https URL');
     const listener = new PageListener(onEvent);
     const browser = await this.#browsers.open().catch((error) => {
       listener[Symbol.dispose]();

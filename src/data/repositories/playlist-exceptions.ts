@@ -20,7 +20,7 @@ export class PlaylistNameExistsException extends Error implements UserFacingFail
   readonly playlistName: string;
 
   constructor(playlistName: string) {
-    super(`There is a playlist "${playlistName}" already`);
+    super(`A playlist named "${playlistName}" already exists`);
     this.playlistName = playlistName;
   }
 

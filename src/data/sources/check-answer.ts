@@ -27,7 +27,7 @@ export function listOf<S extends v.GenericSchema>(schema: S) {
         addIssue({ expected: issue.expected ?? issue.type, path: issue.path });
         return NEVER;
       }
-      if (issue) log.warning(`Left out ${results.length - readable.length} entries. ${describe(issue)}`);
+      if (issue) log.warning(`Skipped ${results.length - readable.length} entries. ${describe(issue)}`);
       return readable;
     }),
   );

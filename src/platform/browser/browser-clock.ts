@@ -27,7 +27,7 @@ export class BrowserClock implements Clock {
   }
 
   every(periodMs: number, callback: () => void): Timer {
-    if (!(periodMs > 0)) throw new RangeError(`Nothing can happen every ${periodMs} ms`);
+    if (!(periodMs > 0)) throw new RangeError(`The period must be positive, not ${periodMs} ms`);
     return this.#start('every', periodMs, callback);
   }
 

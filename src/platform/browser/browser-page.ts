@@ -14,7 +14,7 @@ export const browserPage: Page = {
 
 async function askHost(path: string): Promise<Response> {
   const response = await fetch(path);
-  if (!response.ok) throw new Error(`The host answers ${response.status} for ${path}`);
+  if (!response.ok) throw new Error(`The host responded with status ${response.status} for ${path}`);
   return response;
 }
 

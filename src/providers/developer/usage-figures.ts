@@ -27,7 +27,7 @@ export const memoryInfoProvider = futureProvider(
   async (ref): Promise<MemoryInfo> => {
     const { system, images } = ref.read(platformProvider);
     const noLyrics = (error: unknown) => {
-      log.warning(`The lyrics cache could not be counted: ${error}`);
+      log.warning(`Could not count the cached lyrics: ${error}`);
       return { fileCount: 0 };
     };
     const [residentBytes, imageCacheBytes, lyrics] = await Promise.all([

@@ -101,7 +101,7 @@ function setButton(session: MediaSession, action: MediaSessionAction, press: Pre
       press ? (details) => void press(details).catch((error) => log.error(`Failed to ${action}`, error)) : null,
     );
   } catch {
-    log.debug(`This browser has no button for ${action}`);
+    log.debug(`This browser has no media button for ${action}`);
   }
 }
 

@@ -61,7 +61,7 @@ export class UrlLauncherService {
     try {
       return await this.#system.openLink(url);
     } catch (error) {
-      log.debug(`Nothing opens ${url}: ${error}`);
+      log.debug(`Could not open ${url}: ${error}`);
       return false;
     }
   }

@@ -256,7 +256,7 @@ export class RadioPlayback {
     this.#followStream();
     await Promise.all([
       this.#refreshStationInfo(station),
-      repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to note the last play: ${error}`)),
+      repository.updateLastPlayed(station.id).catch((error) => log.warning(`Failed to save the last play: ${error}`)),
     ]);
   }
 
@@ -272,7 +272,7 @@ export class RadioPlayback {
         return;
       } catch (error) {
         if (isSuperseded() || index === urls.length - 1) throw error;
-        log.warning(`Server ${index + 1} of ${urls.length} does not play the stream: ${error}`);
+        log.warning(`Server ${index + 1} of ${urls.length} failed to play the stream: ${error}`);
       }
     }
   }

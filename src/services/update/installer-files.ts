@@ -85,7 +85,10 @@ export class InstallerFiles {
     const { body, ...head } = await http.stream({ url, ...UPDATE_TIMEOUTS });
     if (head.status < 200 || head.status > 299) {
       await body.cancel();
-      throw new HttpClientError('status', `The installer's download: HTTP ${head.status}`, { ...head, body: '' });
+      throw new HttpClientError('status', `Downloading the installer failed: HTTP ${head.status}`, {
+        ...head,
+        body: '',
+      });
     }
     const total = Number(head.headers['content-length'] ?? 0);
     let received = 0;

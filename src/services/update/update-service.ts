@@ -51,7 +51,7 @@ export class UpdateService {
   async checkForUpdate(): Promise<UpdateInfo | null> {
     try {
       const { version, repository } = await this.#platform.system.information();
-      if (repository === null) throw new Error('This build names no repository');
+      if (repository === null) throw new Error('package.json names no repository');
       const release = await this.#fetchLatestRelease(repository);
       if (release === undefined) return null;
 
@@ -80,7 +80,7 @@ export class UpdateService {
   async installApk(path: string): Promise<void> {
     log.info(`Opening APK installer: ${path}`);
     try {
-      if (!this.#installer) throw new Error('This system installs no packages');
+      if (!this.#installer) throw new Error("This system can't install packages");
       await this.#installer.open(path);
     } catch (cause) {
       throw new Error(`Failed to open APK: ${cause instanceof Error ? cause.message : cause}`, { cause });

@@ -27,7 +27,7 @@ export function NavigationScope({ children }: { children: ReactNode }) {
 
 export function useNavigation(): Navigation {
   const navigation = useContext(NavigationContext);
-  if (!navigation) throw new Error('This view stands outside the navigation');
+  if (!navigation) throw new Error('This view must be inside a NavigationScope');
   return navigation;
 }
 

@@ -22,7 +22,7 @@ export function keepStartupStyle(container: Container): void {
     const style = styleOf(choices);
     if (style === kept) return;
     kept = style;
-    keeping = keeping.then(store).catch((error) => log.warning(`The next window begins in other colours: ${error}`));
+    keeping = keeping.then(store).catch((error) => log.warning(`Could not save the startup colours: ${error}`));
   };
   keep(container.read(themeProvider));
   container.listen(themeProvider, keep);

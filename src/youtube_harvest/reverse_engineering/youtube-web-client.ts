@@ -59,7 +59,7 @@ export class YoutubeWebClient {
       const version = VERSION.exec(body)?.[1] ?? (await this.#askForData(startMs + TIMEOUT_MS));
       this.#current = { ...YoutubeApiClient.web, version };
     } catch (error) {
-      log.warning(`The version of YouTube's client is not known: ${error}`);
+      log.warning(`Could not find out the version of YouTube's client: ${error}`);
       const isSilent = isHttpError(error) && classifyHttpError(error).kind === 'timeout';
       this.#asksAgainAtMs = this.#clock.elapsedMs() + (isSilent ? PAUSE_AFTER_SILENCE_MS : 0);
     }
@@ -74,7 +74,7 @@ export class YoutubeWebClient {
       receiveTimeoutMs: leftMs,
     });
     const version = VERSION_IN_DATA.exec(body)?.[1];
-    if (!version) throw new Error(`Neither ${VERSION_SCRIPT} nor ${VERSION_DATA} names a version`);
+    if (!version) throw new Error(`Neither ${VERSION_SCRIPT} nor ${VERSION_DATA} contains a version`);
     return version;
   }
 }

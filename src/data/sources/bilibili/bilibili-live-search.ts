@@ -63,7 +63,7 @@ function readRooms(entries: readonly unknown[], read: (entry: unknown) => LiveRo
     try {
       return read(entry);
     } catch (error) {
-      log.warning(`Left out a live room: ${error}`);
+      log.warning(`Skipped a live room: ${error}`);
       return [];
     }
   });

@@ -30,7 +30,7 @@ export function searchBilibili<S extends v.GenericSchema>(
       return await api.get(schema, '/x/web-interface/search/type', fields, headers);
     } catch (error) {
       if (!isAnswer(error) || isRateLimited(error)) throw error;
-      log.warning(`The older path of the search doesn't help: ${error}`);
+      log.warning(`The older search endpoint failed too: ${error}`);
       throw refusal;
     }
   };

@@ -181,7 +181,7 @@ export class NeteaseSource
       const answer = await this.#api.call('artist/head/info/get', { id: artist.id });
       return readAnswer(artistSchema, answer).data.artist.avatar;
     } catch (error) {
-      log.warning(`No picture of artist ${artist.id}: ${error}`);
+      log.warning(`No picture for artist ${artist.id}: ${error}`);
       return '';
     }
   }

@@ -38,7 +38,7 @@ async function orElse<T>(fallback: T, request: Promise<T>): Promise<T> {
   try {
     return await request;
   } catch (error) {
-    log.warning(`Part of the details is missing: ${error}`);
+    log.warning(`Some details are missing: ${error}`);
     return fallback;
   }
 }

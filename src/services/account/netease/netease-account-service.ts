@@ -161,7 +161,7 @@ function cookiesSetBy(lines: readonly string[]): Cookies | null {
 
 /** Translates the error, because the service's own message is always in Chinese. */
 function qrRefusalOf(code: number, message: string): QrCodeRefusal {
-  log.warning(`A login by QR code is refused with ${code}: ${message}`);
+  log.warning(`QR login rejected with code ${code}: ${message}`);
   if (QR_TOO_RISKY.includes(code)) return new QrCodeRefusal(t.account.qrTooRisky);
   const isRateLimited = refusalOf(code).kind === 'rateLimited';
   return new QrCodeRefusal(isRateLimited ? t.error.rateLimited : t.account.qrRefused);

@@ -74,7 +74,7 @@ function nameInToken(token: string | null): string | null {
     const bytes = Uint8Array.from(atob(claims.replaceAll('-', '+').replaceAll('_', '/')), (byte) => byte.charCodeAt(0));
     return textAt(JSON.parse(new TextDecoder().decode(bytes)), 'name');
   } catch {
-    log.debug('The token of the page is none that names the person');
+    log.debug("The page's token doesn't contain the user's name");
     return null;
   }
 }
@@ -83,7 +83,7 @@ async function run(page: LandingPage, script: string): Promise<unknown> {
   try {
     return await page.evaluate(script);
   } catch (error) {
-    log.warning(`The page did not tell what was asked: ${error}`);
+    log.warning(`Could not read from the login page: ${error}`);
     return null;
   }
 }

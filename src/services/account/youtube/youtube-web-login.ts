@@ -60,7 +60,7 @@ export class YouTubeWebLogin implements WebLogin {
    * cookies.
    */
   async #takeLatestCookies(page: LandingPage, revision: number): Promise<void> {
-    const warn = (error: unknown) => log.warning(`The latest cookies are not kept: ${error}`);
+    const warn = (error: unknown) => log.warning(`Could not save the latest cookies: ${error}`);
     const cookies = await page.cookies().catch(warn);
     if (cookies) this.#service.keepRenewedCookies(cookies, revision).catch(warn);
   }

@@ -203,7 +203,7 @@ export class TrackPlayback {
     const { audio, display } = this.#options;
     const { requestId } = this;
     this.#isHalted = true;
-    await audio.stop().catch((error) => log.error('Failed to stop the playback', error));
+    await audio.stop().catch((error) => log.error('Failed to stop playback', error));
     if (requestId !== this.requestId) return false;
     display.change({ isPlaying: false, isBuffering: false });
     return true;

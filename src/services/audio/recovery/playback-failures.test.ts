@@ -191,7 +191,7 @@ it('logs each skipped track with the reason', async () => {
     'Skipping d (network): YouTubeApiException: offline',
     'Skipping e (track): StreamOpenFailedException: response code: 404',
     'Skipping f (track): StreamOpenFailedException: Player error: code=0, message=decoding failed',
-    'Skipping g (network): No data arrives',
+    'Skipping g (network): No data received',
   ]);
 });
 

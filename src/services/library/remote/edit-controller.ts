@@ -34,7 +34,7 @@ export class RemotePlaylistEditController {
     try {
       await this.#options.sync.follow(result, edit.sourceType);
     } catch (error) {
-      log.error('Imported playlists could not follow a remote edit', error);
+      log.error('Could not update imported playlists after a remote edit', error);
     }
     return result;
   }

@@ -27,7 +27,7 @@ const DialogsContext = createContext<Dialogs | null>(null);
 
 export function useDialogs(): Dialogs {
   const dialogs = useContext(DialogsContext);
-  if (!dialogs) throw new Error('No DialogHost around this view');
+  if (!dialogs) throw new Error('This view must be inside a DialogHost');
   return dialogs;
 }
 
