@@ -33,7 +33,7 @@ export class AppWindow {
 
   static async open(program: string, entry: WindowEntry, dataFolder: string, warn: Warn): Promise<AppWindow> {
     const profile = await windowProfileFolder(dataFolder, program);
-    await prepareProfile(profile, entry.address).catch((error) => warn(`Could not save the window size: ${error}`));
+    await prepareProfile(profile, entry.address).catch((error) => warn(`Could not restore the window size: ${error}`));
     return new AppWindow(program, entry, profile, warn);
   }
 

@@ -43,5 +43,5 @@ export class WatchedRows implements Stream<SqlRow[]> {
 }
 
 function logFailure(error: unknown): void {
-  log.error('A watched query could not be read', error);
+  log.error('A watched query failed', error);
 }

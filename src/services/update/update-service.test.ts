@@ -71,7 +71,7 @@ it('sends no request in a build without a repository', async () => {
   const { platform, close } = await openTestPlatform({ rewriteUrl: standIn.rewriteUrl });
   onTestFinished(close);
   const service = new UpdateService(platform);
-  await expect(service.checkForUpdate()).rejects.toThrow('no repository');
+  await expect(service.checkForUpdate()).rejects.toThrow('no GitHub repository');
   expect(standIn.requests).toEqual([]);
 });
 

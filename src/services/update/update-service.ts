@@ -51,7 +51,7 @@ export class UpdateService {
   async checkForUpdate(): Promise<UpdateInfo | null> {
     try {
       const { version, repository } = await this.#platform.system.information();
-      if (repository === null) throw new Error('package.json names no repository');
+      if (repository === null) throw new Error('package.json names no GitHub repository');
       const release = await this.#fetchLatestRelease(repository);
       if (release === undefined) return null;
 

@@ -203,7 +203,7 @@ export class DownloadService {
     if (this.#isSweepWaiting) return;
     this.#isSweepWaiting = true;
     this.#runExclusive(() => this.#endOrphans()).catch((error) =>
-      log.error('Failed to end tasks without a track', error),
+      log.error('Failed to remove the tasks of deleted tracks and playlists', error),
     );
   }
 
