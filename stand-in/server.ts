@@ -113,7 +113,7 @@ async function answer(
   }
   if (pathname === '/_requests') return { body: requests.map(describe) };
 
-  await network.travel(incoming.socket);
+  await network.delayResponse(incoming.socket);
   const [, host = '', path = '/'] = /^\/([^/]*)(.*)$/.exec(pathname) ?? [];
   const request: StandInRequest = {
     method: incoming.method ?? 'GET',

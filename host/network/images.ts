@@ -111,7 +111,7 @@ export class ImageRelay {
   #fetch(picture: Picture, { isRefresh = false } = {}): Promise<Buffer | null> {
     if (picture.fetching) return picture.fetching.bytes;
     const abort = new AbortController();
-    const bytes = this.#fetchInTurn(picture, abort.signal).finally(() => {
+    const bytes = this.#acquireAndFetch(picture, abort.signal).finally(() => {
       if (picture.fetching === fetching) picture.fetching = null;
     });
     const fetching: Fetching = { bytes, isRefresh, abort };
@@ -119,7 +119,7 @@ export class ImageRelay {
     return bytes;
   }
 
-  async #fetchInTurn(picture: Picture, signal: AbortSignal): Promise<Buffer | null> {
+  async #acquireAndFetch(picture: Picture, signal: AbortSignal): Promise<Buffer | null> {
     await this.#semaphore.acquire();
     try {
       let failure: unknown = null;

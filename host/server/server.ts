@@ -35,9 +35,9 @@ export class HostServer {
   private constructor(http: Server, options: HostServerOptions) {
     this.#http = http;
     this.#options = options;
-    const style = () => readFile(join(options.dataFolder, STARTUP_STYLE_FILE), 'utf8').catch(() => '');
-    this.#pageFiles = new PageFiles(options.pageFolder, style);
-    this.guard = new Guard((http.address() as AddressInfo).port, style);
+    const readStartupStyle = () => readFile(join(options.dataFolder, STARTUP_STYLE_FILE), 'utf8').catch(() => '');
+    this.#pageFiles = new PageFiles(options.pageFolder, readStartupStyle);
+    this.guard = new Guard((http.address() as AddressInfo).port, readStartupStyle);
     http.on('request', (request, response) => {
       this.#answer(request, response).catch((error) => {
         options.services.warnings.warn(`A page request failed: ${error}`);

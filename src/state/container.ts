@@ -55,7 +55,7 @@ export class Container {
   readonly #nodes = new Map<string, Node<unknown>>();
   readonly #overrides: ReadonlyMap<string, Override>;
   readonly #pending = new Set<Node<unknown>>();
-  readonly #unheard = new Set<Node<unknown>>();
+  readonly #unobserved = new Set<Node<unknown>>();
   #isScheduled = false;
   #isDisposed = false;
   readonly reportError: (error: unknown) => void;
@@ -130,7 +130,7 @@ export class Container {
   }
 
   disposeSoonIfUnobserved(node: Node<unknown>): void {
-    this.#unheard.add(node);
+    this.#unobserved.add(node);
     this.#schedule();
   }
 
@@ -148,8 +148,8 @@ export class Container {
       this.#pending.delete(node);
       if (node.isObserved) node.refresh();
     }
-    for (const node of this.#unheard) {
-      this.#unheard.delete(node);
+    for (const node of this.#unobserved) {
+      this.#unobserved.delete(node);
       if (node.isObserved || node.isKept || this.#nodes.get(node.provider.id) !== node) continue;
       this.#nodes.delete(node.provider.id);
       node.dispose();

@@ -6,8 +6,8 @@ import type { Warn } from '../../system/warnings';
 import { findBrowser } from '../find-browser';
 import { prepareProfile, profileFolder } from '../profile';
 import { ANSWERS_WITHIN_MS, SteeredBrowser } from '../steered-browser';
+import { interceptRequests } from './intercept-requests';
 import { LoginPage } from './login-page';
-import { rewriteRequests } from './rewrite-requests';
 
 const FLAGS = [
   '--no-startup-window',
@@ -47,7 +47,7 @@ export class LoginBrowsers {
     const { browser, close } = this.#start(program, await this.#newProfile(program));
     const late = setTimeout(close, ANSWERS_WITHIN_MS);
     try {
-      if (this.#rewritingClient) await rewriteRequests(browser, this.#rewritingClient);
+      if (this.#rewritingClient) await interceptRequests(browser, this.#rewritingClient);
       return { page: await LoginPage.open(browser), ended: browser.ended, close };
     } catch (error) {
       await close();

@@ -8,8 +8,8 @@ import { audioControllerProvider } from './audio-controller';
 export const playerNeedsBandwidthProvider = provider('playerNeedsBandwidth', () => new ValueStream(false));
 
 /**
- * Updates `playerNeedsBandwidthProvider` for as long as QOR runs. Also reports a shortage to the host, which then loads fewer
- * images at a time.
+ * Updates `playerNeedsBandwidthProvider` for as long as QOR runs. Also reports a shortage to the host, which then loads
+ * fewer images at a time.
  */
 export const bandwidthPriorityProvider = provider('bandwidthPriority', (ref) => {
   const { clock, images } = ref.watch(platformProvider);

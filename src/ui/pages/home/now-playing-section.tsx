@@ -21,7 +21,7 @@ export function NowPlayingSection() {
   const t = useTexts();
   const container = useContainer();
   const track = useWatch(currentTrackProvider);
-  const isNowPlaying = useWatch(nowPlayingTrackProvider, (track) => track !== null);
+  const isNowPlaying = useWatch(nowPlayingTrackProvider, (playing) => playing !== null);
   const hasStation = useWatch(showRadioPlaybackUiProvider);
   const isPlaying = useWatch(audioControllerProvider, (state) => state.isPlaying) && !hasStation;
   if (!track) return null;

@@ -16,7 +16,7 @@ interface PausedRequest {
  * Makes the host respond to all requests of a browser. In tests and the demo, the browser thus reaches simulated
  * services, but still sees the real https origins, with their redirects and cookies.
  */
-export async function rewriteRequests(browser: SteeredBrowser, client: NodeHttpClient): Promise<void> {
+export async function interceptRequests(browser: SteeredBrowser, client: NodeHttpClient): Promise<void> {
   browser.on<{ requestId: string; request: PausedRequest }>('Fetch.requestPaused', ({ requestId, request }) => {
     answer(request, client).then(
       (response) => browser.tell('Fetch.fulfillRequest', { requestId, ...response }),
