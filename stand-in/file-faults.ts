@@ -34,5 +34,5 @@ async function* hindered(body: Readable, faults: FileFaults): AsyncGenerator<Buf
   if (left > 0) return;
   if (cutAfterBytes === undefined) await new Promise(() => {});
   await delay(CUT_DELAY_MS);
-  throw new Error('This answer was told to break off.');
+  throw new Error('This response was set to break off.');
 }

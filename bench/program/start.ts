@@ -52,7 +52,7 @@ function keepSizes(page: Page): (address: string) => Promise<number> {
   page.on('response', (response) => responses.set(response.url(), response));
   return async (address) => {
     const response = responses.get(address);
-    if (!response) throw new Error(`No answer was seen for ${address}`);
+    if (!response) throw new Error(`No response recorded for ${address}`);
     return gzipSync(await response.body()).length;
   };
 }

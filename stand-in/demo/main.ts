@@ -26,7 +26,7 @@ async function demonstrate(): Promise<void> {
       await fillLibrary(options.dataFolder, standIn, { autoMatchLyrics: true });
       await downloadFavorites(options.dataFolder, standIn, builtFolder);
     }
-    console.log(`The services' stand-in answers at ${standIn.urls[0]}`);
+    console.log(`The simulated services are at ${standIn.urls[0]}`);
     const [playlist] = standIn.control.playlists.youtube;
     console.log('The library can import these playlists:');
     console.log(`  https://www.youtube.com/playlist?list=${playlist?.id}`);

@@ -19,6 +19,6 @@ export async function connectAsPage(address: string): Promise<{ host: HostPlatfo
 async function secretAt(address: string): Promise<string> {
   const entrance = await (await fetch(address)).text();
   const [, secret] = new RegExp(`'${SECRET}', '(.+?)'`).exec(entrance) ?? [];
-  if (!secret) throw new Error(`No way in: ${entrance}`);
+  if (!secret) throw new Error(`The page contains no secret: ${entrance}`);
   return secret;
 }
