@@ -332,7 +332,7 @@ function milliseconds(seconds: string | null): number | null {
 }
 
 function interrupted(): Error {
-  return Object.assign(new Error('Superseded by another command before the media was open'), {
+  return Object.assign(new Error('Another command came before the medium was open'), {
     name: 'OpenInterrupted',
   });
 }

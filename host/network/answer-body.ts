@@ -12,7 +12,7 @@ export async function readWhole(message: IncomingMessage, maximumBytes: number):
   let size = 0;
   for await (const chunk of unpacked(message) as AsyncIterable<Buffer>) {
     size += chunk.length;
-    if (size > maximumBytes) throw httpFailure('tooLarge', 'The response is too large');
+    if (size > maximumBytes) throw httpFailure('tooLarge', 'The answer is too large');
     chunks.push(chunk);
   }
   return Buffer.concat(chunks);

@@ -10,7 +10,7 @@ import type { ImageFiles } from './image-files';
 import { discard, type NodeHttpClient } from './node-http-client';
 
 const FETCHES_AT_ONCE = 10;
-const FETCHES_BESIDE_PRIORITY_PLAYER = 2;
+const FETCHES_BESIDE_PLAYER = 2;
 const CONNECT_TIMEOUT_MS = 10_000;
 const RECEIVE_TIMEOUT_MS = 15_000;
 const BODY_TIMEOUT_MS = 60_000;
@@ -63,7 +63,7 @@ export class ImageRelay {
   setPlayerNeedsBandwidth(page: HostImages, needsBandwidth: boolean): void {
     if (needsBandwidth) this.#priorityPages.add(page);
     else this.#priorityPages.delete(page);
-    this.#semaphore.setPlaces(this.#priorityPages.size > 0 ? FETCHES_BESIDE_PRIORITY_PLAYER : FETCHES_AT_ONCE);
+    this.#semaphore.setPlaces(this.#priorityPages.size > 0 ? FETCHES_BESIDE_PLAYER : FETCHES_AT_ONCE);
   }
 
   /** Also changes the URLs, because browsers would keep showing the old images from memory. */

@@ -188,7 +188,7 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
    * write would hang.
    */
   #endWhenIdle(): void {
-    if (this.#isIdle && this.#file.semaphore.hasWaiting) this.#end(over('it was idle while others waited'));
+    if (this.#isIdle && this.#file.semaphore.hasWaiting) this.#end(over('it did nothing while others waited'));
     this.#isIdle = true;
   }
 
@@ -204,5 +204,5 @@ class HostTransaction extends RpcTarget implements SqlTransaction {
 }
 
 function over(reason: string): DatabaseFailure {
-  return new DatabaseFailure('ended', `The transaction has ended: ${reason}`);
+  return new DatabaseFailure('ended', `The transaction is over: ${reason}`);
 }

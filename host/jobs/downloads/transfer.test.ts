@@ -100,7 +100,7 @@ it.each<[Failure, string]>([
   [{ status: 200, body: '' }, json('http', 'The server sent an empty file')],
   [redirect('?again', 6), 'Too many redirects'],
   [{ status: 302 }, 'Redirect without Location'],
-  [redirect(['?a', '?b']), json('http', 'The redirect has more than one Location header')],
+  [redirect(['?a', '?b']), json('http', 'More than one value for header location')],
   [redirect('http://192.168.1.1/'), json('http', 'Refusing redirect to local or private host: 192.168.1.1')],
   [redirect('ftp://files.example/'), json('http', 'Unsupported redirect scheme: ftp')],
   [{ contentLength: SIZE + 1 }, json('network', 'The connection failed (ECONNRESET)')],
@@ -139,7 +139,7 @@ it('times out when the server is silent for 30 seconds, and keeps the received d
   expect(Date.now() - silentSince).toBe(30_000);
   expect((await running).result).toEqual({
     type: 'disconnected',
-    error: json('network', 'The response timed out'),
+    error: json('network', 'No answer in time'),
     totalBytes: SIZE,
   });
   expect(await holdsFirst(1000)).toBe(true);

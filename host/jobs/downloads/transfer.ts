@@ -25,7 +25,7 @@ export async function transferDownload(
     if (resume && (sent?.start !== start || sent.totalBytes !== totalBytes))
       return { type: 'notResumable', totalBytes };
     if (!sent) throw new StatusError(answer.status);
-    if (sent.start !== start) throw new ProtocolError('The server sent a different range than requested');
+    if (sent.start !== start) throw new ProtocolError('The server sent another range than was asked for');
 
     totalBytes = sent.totalBytes;
     await write(counted(answer.body(), start, totalBytes, report), tempPath, resume ? 'a' : 'w');

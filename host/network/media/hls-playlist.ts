@@ -18,7 +18,7 @@ export async function readPlaylist({ message, url }: Answer, nameOf: (address: U
   const rename = (written: string) => {
     const address = written.length > MAXIMUM_ADDRESS_LENGTH ? null : new URL(written, url);
     if (!address || address.href.length > MAXIMUM_ADDRESS_LENGTH)
-      throw httpFailure('tooLarge', 'A URL in the playlist is too long');
+      throw httpFailure('tooLarge', 'An address is too long');
     return nameOf(address);
   };
   const playlist = (await readWhole(message, MAXIMUM_BYTES)).toString();

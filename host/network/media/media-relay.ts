@@ -125,7 +125,7 @@ export class MediaRelay {
 
   #keyOfPart(address: URL, playlistKey: string, { url, headers = {} }: Address): string {
     const medium = this.#entries.get(playlistKey)?.medium;
-    if (!medium) throw httpFailure('cancelled', 'The media was released');
+    if (!medium) throw httpFailure('cancelled', 'The medium was released');
     const known = medium.parts.get(address.href);
     if (known) return known;
     if (medium.parts.size >= MAXIMUM_PARTS) throw httpFailure('tooLarge', 'The playlist is too long');

@@ -50,7 +50,7 @@ export class VisitorRefusedException extends HarvestException {
   override readonly name = 'VisitorRefusedException';
 
   constructor(reason: string) {
-    super(`The site rejected the client: ${reason}`);
+    super(`The site refuses the visitor: ${reason}`);
   }
 }
 
@@ -67,7 +67,7 @@ export class RateLimitException extends HarvestException {
   override readonly name = 'RateLimitException';
 
   constructor() {
-    super('Too many requests');
+    super('The site limits the number of requests');
   }
 }
 
@@ -85,7 +85,7 @@ export class UnexpectedAnswerException extends HarvestException {
   override readonly name = 'UnexpectedAnswerException';
 
   constructor(missing: string) {
-    super(`The site's response contains no ${missing}`);
+    super(`The site's answer holds no ${missing}`);
   }
 }
 

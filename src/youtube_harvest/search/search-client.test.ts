@@ -151,5 +151,5 @@ it('distinguishes a search without results from an unreadable response', async (
     videos: [],
   });
   const unknown = scriptedHarvest(() => searchAnswer('5000', [{ newVideoRenderer: {} }])).search;
-  await expect(unknown.getVideos('song', 'relevance')).rejects.toThrow('contains no search results');
+  await expect(unknown.getVideos('song', 'relevance')).rejects.toThrow('holds no search results');
 });

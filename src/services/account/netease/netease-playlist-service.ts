@@ -134,8 +134,8 @@ function ensureSuccess(answer: Answer, fallbackCode: string): Answer {
   if (answer.code === '200') return answer;
   const { kind, message } = refusalOf(Number(answer.code));
   if (kind === 'loginRequired') throw notLoggedIn();
-  const hasUserMessage = kind === 'rateLimited' || kind === 'unavailable';
-  throw new NeteasePlaylistException(answer.code || fallbackCode, hasUserMessage ? message : null);
+  const showsMessage = kind === 'rateLimited' || kind === 'unavailable';
+  throw new NeteasePlaylistException(answer.code || fallbackCode, showsMessage ? message : null);
 }
 
 function messageOf({ message, msg }: Answer): string {

@@ -293,7 +293,7 @@ export abstract class EngineAudioService implements QorAudioService {
   }
 }
 
-const interrupted: EngineError = { type: 'interrupted', message: 'Superseded by another command' };
+const interrupted: EngineError = { type: 'interrupted', message: 'Another command came first' };
 
 function isEngineError(error: unknown): error is EngineError {
   return typeof error === 'object' && error !== null && 'type' in error;

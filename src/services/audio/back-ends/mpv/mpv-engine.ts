@@ -233,7 +233,7 @@ export class MpvEngine extends PlaybackEngine {
 
 const interrupted: EngineError = {
   type: 'interrupted',
-  message: 'Superseded by another command before the media was open',
+  message: 'Another command came before the medium was open',
 };
 
 function errorOf(error: unknown): EngineError {

@@ -155,7 +155,7 @@ it('drops a load that another one replaces, and stays paused if paused while loa
   });
   const first = service.playFile('first');
   const second = service.playFile('second');
-  const refused = expect(first).rejects.toThrow('Superseded by another command');
+  const refused = expect(first).rejects.toThrow('Another command came first');
   await clock.advance(0);
   await service.pause();
   open();

@@ -209,7 +209,7 @@ export class PageEngine extends PlaybackEngine {
 
   async #load(source: MediaSource): Promise<Deck> {
     const [address] = await this.#media.register([source]);
-    if (!address) throw new Error('The host returned no URL');
+    if (!address) throw new Error('The host gave no address');
     const element = this.#freeElements.pop() ?? this.#createElement();
     element.src = address.url;
     this.#adjust(element);
